@@ -13,6 +13,8 @@ interface Piece {
   stl: string;
   /** A file of the same model with its colors. */
   colored?: string | null;
+  /** The color of its filament, if it has no colored file. */
+  color?: string;
   name: string;
   count: number;
   /** The material that the piece is printed in. */

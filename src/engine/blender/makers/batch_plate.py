@@ -33,11 +33,12 @@ def run(params, out, say):
         for row, piece in [(m, shape)] if fits else pieces_of(m, shape, bed, p.split, say):
             models.append(row)
             shapes.append(piece)
-    # If a model has a colored file, it keeps its colors, and each plate is also saved as a 3MF.
-    tinted = [m.get('colored') for m in models]
+    # If a model has a colored file or a color of its own, it keeps it, and each plate is also saved as a 3MF.
+    tinted = [m.get('colored') or m.get('color') for m in models]
     palette = []
     known = {}
-    # This maker has no color to choose, so the flag is only set for the plates of an order.
+    # This maker has no color to choose, so the flag is only set for the plates of an order. Its buyer has seen all
+    # pieces in their colors, so these count, even if nobody has chosen them.
     sold = params.get('color_chosen', False)
     looks = (
         [in_colors(m, shape, palette, known, sold) for m, shape in zip(models, shapes)] if any(tinted) else []
@@ -174,10 +175,10 @@ def pieces_of(row, shape, bed, split, say):
 
 def in_colors(row, shape, palette, known, sold):
     """Returns the model's parts as (name, Surface, filament of each triangle), in the same position as from
-    `read`. `known`: the files that were already read. `sold`: see `as_it_came`."""
+    `read`. `known`: the files that were already read. `sold`: the plate is for an order."""
     path = row.get('colored')
     if not path:
-        color = own_color(row['stl'], sold)
+        color = row.get('color') or own_color(row['stl'], sold)
         if color and color not in palette:
             palette.append(color)
         # If nobody has chosen a color, any filament that is used anyway is fine.
@@ -214,14 +215,13 @@ def own_color(path, sold):
             (length,) = struct.unpack('<I', file.read(20)[12:16])
             material = json.loads(file.read(length))['materials'][0]['pbrMetallicRoughness']
         color = colors.from_linear(material['baseColorFactor'])
-        return color if color != colors.PLAIN and not as_it_came(base + '.blend', sold) else None
+        return color if color != colors.PLAIN and (sold or not as_it_came(base + '.blend')) else None
     except (OSError, ValueError, LookupError, struct.error):
         return None
 
 
-def as_it_came(path, sold):
-    """Whether a project has only Library designs and pieces from the 3D Studio whose colors nobody has chosen.
-    `sold`: the plate is for an order. Its buyer has seen the Studio's pieces in their colors, so these count."""
+def as_it_came(path):
+    """Whether a project has only Library designs and pieces from the 3D Studio whose colors nobody has chosen."""
     if not os.path.isfile(path):
         return False
     with bpy.data.libraries.load(path, link=True) as (source, loaded):
@@ -230,7 +230,7 @@ def as_it_came(path, sold):
     for library in list(bpy.data.libraries):
         bpy.data.libraries.remove(library)
     return bool(made) and all(
-        (not sold and palette == f.get('any_color'))
+        palette == f.get('any_color')
         or 'design' in f
         and palette == f.get('made', [palette])[-1]
         and not any(re.fullmatch('#[0-9a-fA-F]{6}', str(v)) for v in f['design']['params'].values())

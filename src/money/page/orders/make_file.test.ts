@@ -10,7 +10,16 @@ vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 /** Makes an order's print file. Meanwhile, the order's product gets another 3D file. */
 async function make(piece: object, row?: object, orders: object[] = []) {
   const item = { name: 'Vase', qty: 2, total: 20, productId: 'pd1', variations: '', codes: [] };
-  const order = { id: 'or1', ref: '1', status: 'new', items: [item], note: '', codes: [], file: null };
+  const order = {
+    id: 'or1',
+    ref: '1',
+    status: 'new',
+    items: [item],
+    spools: [[]],
+    note: '',
+    codes: [],
+    file: null,
+  };
   const product = { id: 'pd1', name: 'Vase', model: '/Models/old/model.stl', recipe: { colors: [] } };
   const state = { board: [order], printers: [], products: [product], spools: [], low: [], settings: {} };
   const answers: Record<string, (...given: unknown[]) => object> = {
