@@ -23,9 +23,10 @@ interface Slice {
 /**
  * Sends a plate that isn't sliced, such as after a restart. Each pattern is the message after one click on "Send".
  * "Hidden": the message on the order's card is replaced by another one. "Deleted": the sliced file is deleted, because
- * others were sliced since. "Sliced": the plate was sliced before, such as when the order's file was made.
+ * others were sliced since. "Sliced": the plate was sliced before, such as when the order's file was made. "Printed":
+ * the seller says that the plate is printed, so the order's second one is next.
  */
-test.each<[string, Slice, (RegExp | 'hidden' | 'deleted' | 'sliced')[]]>([
+test.each<[string, Slice, (RegExp | 'hidden' | 'deleted' | 'sliced' | 'printed')[]]>([
   ['advice', { ok: true, note: ADVICE }, [/^done: Sent to Ruby.* PLA prints better\.$/]],
   [
     'a part in the air',
@@ -64,10 +65,15 @@ test.each<[string, Slice, (RegExp | 'hidden' | 'deleted' | 'sliced')[]]>([
       /^done: Sent to Ruby.* everything is printed\.$/,
     ],
   ],
+  [
+    'the same gap on another plate',
+    { ok: true, gap: GAP },
+    [/send it again\.$/, 'printed', /send it again\.$/, /^done: Sent to Ruby/],
+  ],
   ['a failure', { ok: false, error: 'No.' }, Array<RegExp>(2).fill(/^failed: Slicing didn't work: No\./)],
 ])('sending a plate slices it first, and the message mentions %s', async (_what, slice, clicks) => {
-  const plate = { id: 'pl1', stl: 'a.stl', state: 'todo', material: 'ABS' };
-  const order = { id: 'or1', ref: '1', status: 'file', items: [], file: { plates: [plate], madeFor: null } };
+  const plates = ['pl1', 'pl2'].map((id) => ({ id, stl: 'a.stl', state: 'todo', material: 'ABS' }));
+  const order = { id: 'or1', ref: '1', status: 'file', items: [], file: { plates, madeFor: null } };
   const alike = { printer: 'bambu_a1m', bed: null };
   const state = {
     board: [order],
@@ -104,6 +110,7 @@ test.each<[string, Slice, (RegExp | 'hidden' | 'deleted' | 'sliced')[]]>([
     if (message === 'hidden') ST.work.clear();
     if (message === 'deleted') job = null;
     if (message === 'sliced') job = 'sliced before';
+    if (message === 'printed') [job, plates[0]!.state] = [null, 'printed'];
     if (typeof message === 'string') continue;
     await sendOrder('or1');
     const { is, ...what } = ST.work.get('or1')!;

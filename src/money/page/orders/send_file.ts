@@ -23,6 +23,8 @@ const printer = calls<PrinterCalls>('printer');
 const SENDING = new Map<string, string>();
 /** By the job of a sliced file: why its print may fail. Empty once the seller has chosen to print it as it is. */
 const warnings = new Map<string, string>();
+/** By order id: the plate that the last warning on the order's card is about. */
+const warnedPlates = new Map<string, string>();
 on(PRINTER_PROGRESS, (event) => {
   const order = event.what === 'send' && SENDING.get(event.id);
   if (order) setWork(order, { is: 'busy', line: `Sending… ${Math.round(event.pct)}%` });
@@ -70,8 +72,9 @@ export async function sendOrder(id: string): Promise<void> {
       warning = risk && next.note;
       onProgress(`Sending to ${name}…`);
     }
-    if (warning && !shown.startsWith(risk)) {
+    if (warning && !(shown.startsWith(risk) && warnedPlates.get(id) === plate.id)) {
       warnings.set(job, warning);
+      warnedPlates.set(id, plate.id);
       throw new PlainError(`${warning} To print it as it is, send it again.`);
     }
     warnings.set(job, '');
