@@ -42,10 +42,16 @@ test('the print of a canceled order can be ended by hand only if its printer no 
   expect(overButton("That printer isn't in your list anymore.")).toBe(true);
 });
 
-test("if a plate's file has no colors, the seller reads to choose them in the slicer", () => {
-  const file = { plates: [{ id: 'pl1', state: 'todo', stl: 'plate_1.stl', colored: null, grams: null }] };
-  const order = { id: 'or1', status: 'file', items: [], live: {}, file, colors: ['Gold', 'Pink'] };
-  Object.assign(ST, { d: { products: [], printers: [], board: [order], settings: {} }, order: 'or1' });
-  draw(document.body, printPart(order as unknown as OrderView));
-  expect(document.body.textContent).toContain('Your buyer chose Gold and Pink. Its file has no colors');
-});
+test.each([
+  [null, ['Gold', 'Pink'], 'Your buyer chose Gold and Pink. Its file has no colors'],
+  ['plate_1.3mf', ['Teal'], 'Your buyer chose Teal. For all its colors'],
+])(
+  "the seller reads which colors the buyer chose if the plate's colored file is %j",
+  (colored, colors, words) => {
+    const file = { plates: [{ id: 'pl1', state: 'todo', stl: 'plate_1.stl', colored, grams: null }] };
+    const order = { id: 'or1', status: 'file', items: [], live: {}, file, colors };
+    Object.assign(ST, { d: { products: [], printers: [], board: [order], settings: {} }, order: 'or1' });
+    draw(document.body, printPart(order as unknown as OrderView));
+    expect(document.body.textContent).toContain(words);
+  },
+);

@@ -156,11 +156,12 @@ function fileActions(order: OrderView, printer: ShopPrinter | undefined, isBusy:
     needsOwnSlicer &&
       press('Open in my slicer', () => openSlicer(order), 'primary big block', { key: 'own' }),
     canSend(order) &&
-      (losesColors || (isSendable && next!.colored)) &&
+      (losesColors || (next!.colored && (isSendable || colors.length > 0))) &&
       el(
         losesColors ? 'p.notice' : 'p.hint',
         { key: 'colors' },
-        losesColors && `Your buyer chose ${listed(colors)}. `,
+        // The file may have other colors: it doesn't know what the buyer chose in the listing and not in the code.
+        colors.length > 0 && `Your buyer chose ${listed(colors)}. `,
         isSendable && 'Sent from here, it prints in one color. ',
         lacksColors
           ? 'Its file has no colors: choose them in your slicer.'
