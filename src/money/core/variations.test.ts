@@ -33,6 +33,8 @@ test.each([
   ['Teal, Small', 'Teal'],
   ['Lavender, Small', 'Lavender'],
   ['Fruit:Orange', ''],
+  ['Hardware color:Gold', ''],
+  ['Hardware color:Gold,Keychain color:Teal', 'Teal,Gold'],
 ])('the color chosen in %j is %j', (variations, color) => {
   expect(chosenColorsIn(variations).join()).toBe(color);
 });

@@ -56,15 +56,24 @@ export function parseVariations(
 }
 
 /** Returns the colors that the buyer chose for an item, the main color first. */
-export const chosenColorsIn = (variations: string): string[] =>
-  choicesIn(variations)
+export function chosenColorsIn(variations: string): string[] {
+  const placeOf = (choice: string) => (MAIN_COLOR.test(choice) ? 0 : UNPRINTED.test(choice) ? 2 : 1);
+  const choices = choicesIn(variations)
     .split(',')
     .filter(
       (choice) =>
         /(?:colou?r|farbe|couleur|kleur)[^:]*:/i.test(choice) || isColor(choice) || isOnlyColors(choice),
     )
-    .toSorted((a, b) => Number(MAIN_COLOR.test(b)) - Number(MAIN_COLOR.test(a)))
-    .map(valueOf);
+    .toSorted((a, b) => placeOf(a) - placeOf(b));
+  return choices.every((choice) => UNPRINTED.test(choice)) ? [] : choices.map(valueOf);
+}
+
+/**
+ * "Hardware color:Gold" is about the metal ring of a keychain, and not about its filament. "Ring color:Gold" may be
+ * about a printed ring.
+ */
+const UNPRINTED =
+  /\b(?:key ?ring|(?<!key )chain|cord|ribbon|tassel|clasp|hardware|led)s? ?(?:colou?r|farbe)[^:]*:/i;
 
 /**
  * A choice of the piece's size. TikTok writes only "10 cm". Etsy's "Chain:45 cm", "Pack size:4" and "Collar
