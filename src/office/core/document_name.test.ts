@@ -36,6 +36,7 @@ test.each([
   ['**Brightline**\nINVOICE 2231\n\n**Total due: $480**', 'INVOICE 2231'],
   ['# Brightline\n\n## Five winter tips\n\nDrain the pipes.', 'Five winter tips'],
   ['# Brightline\n\nDrain the pipes.\n\n## Terms and conditions', 'Brightline'],
+  ['# Brightline\n\n## Winter offer\n\nAsk for a quote.\n\n**Call for a free estimate!**', 'Winter offer'],
 ])('%j under the letterhead of Brightline is called %j', (work, name) => {
   expect(documentName(work, 'Brightline')).toBe(name);
 });
