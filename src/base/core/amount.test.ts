@@ -105,6 +105,7 @@ test.each([
   ['2½ cm', 25],
   ['5\'4"', null],
   ['1/0 in', null],
+  ['100/150', null],
   ["1'250", 1250],
 ])('%s in a field for millimeters is %s', (typed, mm) => {
   expect(readAmount(typed, 'mm')).toBe(mm);

@@ -2,8 +2,8 @@
 const LENGTHS = { mm: 1, cm: 10, m: 1000, in: 25.4, inch: 25.4, inches: 25.4, '"': 25.4, '″': 25.4 };
 const WEIGHTS = { g: 1, kg: 1000, oz: 28.35, lb: 453.6, lbs: 453.6 };
 
-/** Matches "16 1/4": the sign, the whole number, and both numbers of the fraction. */
-const FRACTION = /^\s*(-?)(?:(\d+)[\s-]+)?(\d+)\s*[/⁄]\s*(\d+)(?![\d.,/])/;
+/** Matches "16 1/4": the sign, the whole number, and both numbers of the fraction. "100/150" are two sizes. */
+const FRACTION = /^\s*(-?)(?:(\d+)[\s-]+)?(\d{1,2})\s*[/⁄]\s*(\d{1,2})(?![\d.,/])/;
 
 /**
  * Spaces to ignore, including those between thousands ("1 250"). Any other space between two numbers stays, because
