@@ -60,6 +60,8 @@ it.each([
   ['A banner and a poster', 'portrait'],
   ['A logo with a story-like feel', 'portrait'],
   ['Posters in history books', 'square'],
+  ['A wide picture of a tall cake', 'landscape'],
+  ['A tall photo of our wide range of pies', 'portrait'],
   ['Make it a wide banner\n\n(Change the attached picture. It was made for: A flyer)', 'landscape'],
 ])('finds the shape in the text: %s', (prompt, shape) => expect(shapeFor(prompt)).toBe(shape));
 
