@@ -1,4 +1,7 @@
 import { expect, test } from 'vitest';
+import { office, provide } from '../actions.js';
+import { fakeBack } from '../testing/fake_back.js';
+import { officeHtml } from '../testing/office_html.js';
 import { reviewDue } from './review_due.js';
 
 const DAY = 86_400_000;
@@ -16,4 +19,20 @@ test.each([
   [false, 'after the second time', week, { ...fresh, asked: 2, at: NOW - 50 * DAY }],
 ])('the check-in is due: %s, %s', (due, _when, stats, review) => {
   expect(reviewDue({ stats, review }, NOW)).toBe(due);
+});
+
+test('the check-in makes sync wait only once something is entered: it may open with nobody there', async () => {
+  officeHtml();
+  fakeBack({});
+  const { S } = await import('../state/office.js');
+  await import('../state/sync_swap.js');
+  await import('./review.js');
+  provide({ filesWaiting: () => false });
+  S.stats = week;
+  office.checkReview();
+  const box = document.querySelector('#reviewBox')!;
+  expect(box.checkVisibility()).toBe(true);
+  expect(PLM_SYNC.busy()).toBe(false);
+  box.querySelector('textarea')!.value = 'It saves me an hour a day.';
+  expect(PLM_SYNC.busy()).toBe(true);
 });

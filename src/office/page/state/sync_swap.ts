@@ -14,6 +14,10 @@ const HARMLESS = ['obOffer', 'settings'];
 /** Whether this office is unused: setup was never finished and the Inbox is empty. */
 const fresh = () => !S.settings.setupDone && !S.inbox.length;
 
+/** Whether this is the check-in, with nothing entered yet. It opens by itself, perhaps with nobody there. */
+const untouchedReview = (box: Element) =>
+  box.id === 'reviewBox' && !box.querySelector('.lit') && !box.querySelector('textarea')!.value;
+
 const TEXT_INPUTS = ['text', 'search', 'url', 'email', 'tel', 'number', 'password'];
 
 function isTyping(): boolean {
@@ -42,6 +46,7 @@ function busy(): boolean {
       box.checkVisibility() &&
       box.ariaModal !== 'false' &&
       !HARMLESS.includes(box.id) &&
+      !untouchedReview(box) &&
       !(box.id === 'setupBox' && fresh()),
   );
 }
