@@ -63,6 +63,12 @@ describe('tags and titles', () => {
     expect(rules.tagList(many, 'tiktok').tags).toEqual([]);
   });
 
+  test('a title for Etsy has no character that Etsy refuses', () => {
+    const title = 'Vase & Lamp & Café: Boho Decor: 8" ✨ Gift';
+    expect(rules.cleanTitle(title).title).toBe('Vase & Lamp and Café: Boho Decor, 8" Gift');
+    expect(rules.cleanTitle(title, 'tiktok').title).toBe(title);
+  });
+
   test('a long title ends at a word', () => {
     const { title, cut } = rules.cleanTitle(`${'dragon - '.repeat(30)}`);
     expect(cut).toBe(true);

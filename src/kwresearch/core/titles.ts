@@ -1,10 +1,22 @@
 import { rule } from '../../base/core/markets.js';
 import { clean, cut, len, noLinks, oneLine } from './plain_text.js';
 
+/** Etsy accepts each of these characters only once in a title. */
+const ONCE = { '&': 'and', '+': 'and', ':': ',', '%': ' percent' };
+
+/** Etsy refuses a title with an emoji or a sign such as "$". */
+function forEtsy(title: string): string {
+  const allowed = title.replace(/[^\p{L}\p{M}\p{N}\p{P}\p{Sm}\p{Zs}™©®]\ufe0f?/gu, ' ');
+  return Object.entries(ONCE).reduce((text, [sign, word]) => {
+    const rest = text.indexOf(sign) + 1;
+    return text.slice(0, rest) + text.slice(rest).replaceAll(sign, word);
+  }, allowed);
+}
+
 export function cleanTitle(value: unknown, place?: unknown): { title: string; cut: boolean; links: number } {
-  const { titleMax } = rule(place);
+  const { id, titleMax } = rule(place);
   const { text, removed } = noLinks(clean(value, titleMax + 400));
-  const title = oneLine(text);
+  const title = oneLine(id === 'etsy' ? forEtsy(text) : text);
   if (len(title) <= titleMax) return { title, cut: false, links: removed };
   const start = cut(title, titleMax + 1);
   const word = start.lastIndexOf(' ');
