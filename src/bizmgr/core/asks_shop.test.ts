@@ -12,6 +12,8 @@ test.each([
   'Write a quote for 30 keychains for the school',
   'How is my shop doing?',
   'Is the dragon still worth making?',
+  'Should I run a 20% sale this weekend?',
+  'What fees do I pay for a vase on TikTok?',
   'Reply to Anna, who asks for a discount on 12 planters',
   'Was soll der Geisterübertopf kosten, mehr als der alte Preis?',
 ])('needs the numbers of the shop: %s', (task) => expect(asksShop(task)).toBe(true));

@@ -3,7 +3,7 @@ const words = (...some: string[]) => new RegExp(String.raw`(?<!\p{L})(?:${some.j
 /** Words that show that a task needs the shop's own numbers. */
 const NUMBERS = words(
   String.raw`pric(?:es?|ed|ing|ey)\b|cheap|expensive|(?:under|over)?charg(?:e|ing)\b|costs?\b|profit|margins?\b|earn|revenue|income\b|worth (?:it|making|selling|keeping)|afford`,
-  String.raw`discounts?\b|wholesale|bundles?\b|quotes?\b|quotation|estimate\b|how much\b|on sale\b|bulk\b`,
+  String.raw`discounts?\b|wholesale|bundles?\b|quotes?\b|quotation|estimate\b|how much\b|on sale\b|\d ?% (?:off|sale)\b|fees?\b|bulk\b`,
   String.raw`what (?:should|shd|do|can|could) (?:i|we) (?:ask|take|want|get) for\b|(?:is|are) (?:it|that|this|they|these) worth\b|how many (?:orders|sales|did we|have we|do we)\b`,
   String.raw`sell(?:s|ing)?\b(?! (?:point|text))|sold\b|best[ -]?sell|sales\b|slow(?:est)? (?:movers?|sellers?|products?|items?)|most popular`,
   String.raw`(?:in|out of|low) (?:on )?stock\b|stock (?:up|list|level)|inventory|restock|reorder|run(?:s|ning)? (?:out|low)|shopping list|supplies\b`,
