@@ -4,6 +4,7 @@ import { fields, list, text } from '../../base/core/read.js';
 import { cleanSettings, myShop, shopOpen, type DayRange } from '../../money/back/api.js';
 import type { OrderPieces, PiecesOf } from '../../money/core/order_pieces.js';
 import type { OrderSummary } from '../../money/core/book.js';
+import { FEE_DEFAULTS } from '../../money/core/fees.js';
 import { COLUMNS, isShipped, leftWords, STEPS, wantedIn } from '../../money/core/orders.js';
 import { madeForPieces } from '../../money/core/made_for.js';
 import { withoutCodes } from '../../personalize/core/buyer_code.js';
@@ -153,7 +154,8 @@ export function register(ctx: Context): void {
     const before = numbers({ from: first(1), to: end }, named);
     const week = numbers(lastWeek(now), named);
     const settings = myShop().settings();
-    if (!thisMonth || !before || !week || !settings) return null;
+    const fees = myShop().fees();
+    if (!thisMonth || !before || !week || !settings || !fees) return null;
     const products = myShop()
       .products()
       .map((product) => ({
@@ -184,7 +186,7 @@ export function register(ctx: Context): void {
       supplies,
       printers: printersHere(),
       underWay,
-      rates: ratesOf(settings),
+      rates: ratesOf(settings, fees),
     };
   }
 
@@ -192,7 +194,7 @@ export function register(ctx: Context): void {
     const { orders } = myShop();
     const all = shopOpen() ? month(orders.wanted(await orders.pieces())) : null;
     if (!all) return '';
-    const untouched = ratesOf(cleanSettings({ currency: myShop().settings()?.currency }));
+    const untouched = ratesOf(cleanSettings({ currency: myShop().settings()?.currency }), FEE_DEFAULTS);
     const isEmpty = hasNoOrders(all) && all.products.length + all.filament.length === 0;
     if (isEmpty && all.rates.join() === untouched.join()) return '';
     return `${FACTS}\n${shopFacts(all, question)}`;

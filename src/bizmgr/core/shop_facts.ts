@@ -1,7 +1,8 @@
 import { stem } from '../../base/core/find.js';
 import { wordsOf } from '../../parts/core/search.js';
 import type { ShopSettings } from '../../money/core/book.js';
-import { atMost, CURRENCIES } from '../../money/core/moneycalc.js';
+import type { FeeTables } from '../../money/core/fees.js';
+import { atMost, CURRENCIES, feesFor, SOURCES } from '../../money/core/moneycalc.js';
 import { mixedSums } from '../../money/core/other_currency.js';
 import { productName, type ItemNumbers, type StockLine, type WeekNumbers } from './shop_data.js';
 import { cash, plural } from './values.js';
@@ -41,7 +42,7 @@ export interface ShopMonth {
   printers: string[];
   /** "4 new", "2 printing". */
   underWay: string[];
-  /** The rates that My shop calculates costs with, from `ratesOf`. */
+  /** The rates that My shop calculates costs and fees with, from `ratesOf`. */
   rates: string[];
 }
 
@@ -70,13 +71,21 @@ export const hasNoOrders = ({ now, before, underWay }: ShopMonth): boolean =>
 export const rate = (amount: number, { currency }: Pick<ShopSettings, 'currency'>): string =>
   `${CURRENCIES[currency]}${amount}`;
 
+/** "TikTok Shop takes: Referral fee 8%" */
+const feesOf = (source: 'etsy' | 'tiktok', fees: FeeTables): string | false => {
+  const { lines } = feesFor({ source, items: 1, offsite: true }, fees);
+  return lines.length > 0 && `${SOURCES[source]} takes: ${lines.map(({ label }) => label).join(', ')}`;
+};
+
 /** The rates as text. A rate of 0 is left out, because the seller doesn't count that cost. */
-export const ratesOf = (set: ShopSettings): string[] =>
+export const ratesOf = (set: ShopSettings, fees: FeeTables): string[] =>
   [
     set.priceKg > 0 && `filament without a price of its own ${rate(set.priceKg, set)} per kg`,
     set.power > 0 && set.kwh > 0 && `power ${set.power} W at ${rate(set.kwh, set)} per kWh`,
     set.failure > 0 && `${set.failure}% of prints fail`,
     set.labourRate > 0 && `work ${rate(set.labourRate, set)} an hour`,
+    feesOf('etsy', fees),
+    feesOf('tiktok', fees),
   ].filter((one) => one !== false);
 
 const keyOf = ({ id, name }: { id?: string; name: string }): string => id ?? name;

@@ -2,6 +2,7 @@ import type { Result } from '../../base/core/result.js';
 import type { PiecesOf } from '../core/order_pieces.js';
 import type { OrderSummary, ShopSettings } from '../core/book.js';
 import type { LowStockItem, MoneySummary, OrderStatus, StockLeft } from '../core/orders.js';
+import type { FeeTables } from '../core/fees.js';
 import type { layoutOf } from '../core/plates.js';
 
 export { cleanSettings } from './records.js';
@@ -30,6 +31,7 @@ interface ShopApi {
   }[];
   stock(): StockLeft[];
   settings(): ShopSettings | null;
+  fees(): FeeTables | null;
   /** Returns the whole book, or null while My shop isn't running. */
   book(): object | null;
   /** Throws if a backup's book can't replace this one. The error's message can be shown to the seller. */
@@ -71,6 +73,7 @@ const CLOSED: ShopApi = {
   products: () => [],
   stock: () => [],
   settings: () => null,
+  fees: () => null,
   book: () => null,
   reread() {},
   checkNext() {},

@@ -60,6 +60,7 @@ export function register(ctx: Context): void {
     },
     stock: () => inStock(shop.book),
     settings: () => shop.book.settings,
+    fees: () => shop.book.fees,
     book: () => shop.book,
     reread: () => shop.reread(),
     checkNext: (book) => shop.store.checkNext(book),
