@@ -287,7 +287,7 @@ const peopleIn = ({ text, people, homes }: Sentence) => {
 const homesIn = ({ text, homes }: Sentence) =>
   /\d/.test(text) || homes.length || random() < 0.6 ? examplesOf(text, homes, true) : [];
 
-const ROUNDS = 20;
+const ROUNDS = 30;
 /**
  * Trains a logistic regression with Adagrad, which adapts the step size for each clue. Each round uses new random
  * names. The result is the mean of the later rounds, so that it depends less on which names came up.
@@ -347,7 +347,7 @@ function withBias(learned: Learned, bias: number): Learned {
 }
 
 /** The share of names and addresses that may be sent. With a lower share, more plain questions would lose words. */
-const MAX_SHARE_SENT = 0.07;
+const MAX_SHARE_SENT = 0.075;
 const firstWeights = weights();
 const forChoosingBias = testSentencesOf(linesOf(4, 7));
 const bias = Array.from({ length: 16 }, (_, i) => (i * UNIT) / 4).find((more) => {

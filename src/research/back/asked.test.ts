@@ -203,6 +203,14 @@ it.each([
     'Is Hotel Sebastian free in May? What do Hever Castle and Villa Clara charge Joy Summers, 5 Abbey Manor, Leeds?',
     'Is Hotel Sebastian free in May? What do Hever Castle and Villa Clara charge [name], [address], Leeds?',
   ],
+  [
+    "Is Claridge's free for Joy Summers on 11 July? What does a wedding at Cliveden House cost? Does Ryanair fly to Faro?",
+    "Is Claridge's free for [name] on 11 July? What does a wedding at Cliveden House cost? Does Ryanair fly to Faro?",
+  ],
+  [
+    'What did condos in Lincoln Park sell for? Joy Summers wants a chair at Rose Cottage, 3 Mill Street, Ludlow',
+    'What did condos in Lincoln Park sell for? [name] wants a chair at [address], Ludlow',
+  ],
   // Ordinary words in other languages stay.
   [
     'Was kostet ein Bad in Köln? Es geht um Joy Summers, Anfrage von Xaver Ohnesorg',

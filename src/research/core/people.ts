@@ -14,7 +14,7 @@ export interface Learned {
  * Subtracted from the score of a name that is probably part of a product, as in "Zelda sign". With strong clues, it
  * still counts as a person.
  */
-const SOLD = 3;
+const SOLD = 4;
 
 /**
  * Whether a name is probably part of a product. True for "Zelda sign" and "olive branch sign", but not for "Emma
@@ -57,19 +57,6 @@ function arePeople(words: readonly Word[], weights: Weights): boolean[] {
   return scores.map((sum, i) => sum > 0 || isWhole(i - 1) || isWhole(i));
 }
 
-const MONTH =
-  '(?:jan(?:uary)?|feb(?:ruary)?|mar(?:ch)?|apr(?:il)?|may|june?|july?|aug(?:ust)?|sept?(?:ember)?|oct(?:ober)?|nov(?:ember)?|dec(?:ember)?)';
-const DAY = '(?:[12]?\\d|3[01])(?:st|nd|rd|th)?';
-/** Dates. "12 February" looks like a house number and a street, and "April 4th" like a person. */
-const DATE = new RegExp(`\\b(?:${DAY} ${MONTH}|${MONTH} ${DAY})\\b(?:,? 20\\d\\d\\b)?`, 'gi');
-
-/**
- * Businesses that people visit, often named after people: "Villa Clara", "Hever Castle". Without "House" and "Barn",
- * which may be a customer's own, and "Hall" and "Park", which are last names.
- */
-const PLACE =
-  /\b(?:Hotel|Restaurant|Bistro|Caf[eé]|Vill?a|Ch[aâ]teau)(?: \p{Lu}[\p{L}-]+){1,2}|(?:\b\p{Lu}[\p{L}-]+ ){1,2}(?:Hotel|Restaurant|Bistro|Caf[eé]|Castle|Abbey|Manor|Mansion|Winery)\b(?! \p{Lu})/gu;
-
 /** Replaces each character of people's names and addresses with a mark from `GONE`. */
 export function struckOut(text: string, lexicon: Lexicon, learned: Learned): string {
   let marked = withoutAddresses(text, lexicon, learned.addresses).replace(HANDLE, (found) =>
@@ -78,12 +65,6 @@ export function struckOut(text: string, lexicon: Lexicon, learned: Learned): str
   const words = wordsOf(marked, lexicon);
   for (const [i, isPerson] of arePeople(words, learned.people).entries())
     if (isPerson) marked = cut(marked, words[i]!.from, words[i]!.to, GONE.name);
-  for (const { 0: kept, index } of [...text.matchAll(DATE), ...text.matchAll(PLACE)]) {
-    const end = index + kept.length;
-    // "9 May Street" and "5 Abbey Manor" are addresses.
-    if (marked[index - 1] !== GONE.address && marked[end] !== GONE.address)
-      marked = marked.slice(0, index) + kept + marked.slice(end);
-  }
   return marked;
 }
 

@@ -33,7 +33,7 @@ export interface Word {
    * - ’: followed by "'s"
    * - X: unknown, or YX if the text is probably in another language
    * - ^^: all capitals
-   * - #: a number or a code
+   * - #: a number, a date or a code
    */
   kind: string;
 }
@@ -52,8 +52,19 @@ export const SEARCH = '\x02';
 /** Whether a word is a punctuation mark or a removed part of the text. */
 export const isSign = (small: string): boolean => !/^[\p{L}\d]/u.test(small);
 
+const DAY = /(?:[12]?\d|3[01])(?:st|nd|rd|th)?/.source;
+const MONTH =
+  /(?:[Jj]an|[Ff]eb|[Mm]ar|[Aa]pr|[Mm]ay|[Jj]un|[Jj]ul|[Aa]ug|[Ss]ept?|[Oo]ct|[Nn]ov|[Dd]ec)(?:r?uary|ch|il|e|y|ust|ember|ober)?/
+    .source;
+/** A date is one word, because "12 February" looks like a house number and a street, and "April 4th" like a person. */
+const DATE = new RegExp(`\\b(?:${DAY} ${MONTH}|${MONTH} ${DAY})(?![\\p{L}\\d])`, 'u');
+const WORD =
+  /\[\w+\]|\b\d+(?:[.,]\d+)+\p{L}*|\b\p{Lu}\.(?= ?\p{Lu})|[\p{L}\p{M}\d]+(?:[’'-][\p{L}\p{M}\d]+)*|\0+|\x01+(?:[ ,]*\x01+)*|[^\s\p{L}\p{M}\d]/u;
+const DATE_OR_WORD = new RegExp(`${DATE.source}|${WORD.source}`, 'gu');
+
 function kindOf(small: string, { isWord, firstNames, names }: Lexicon): string {
   if (isSign(small)) return small[0]!;
+  if (DATE.test(small)) return '#date';
   // Numbers, such as "2019", "22a", "5th" and "14k".
   if (/^(?:19|20)\d\d$/.test(small)) return '#year';
   if (/^\d/.test(small)) return `#${/^\d+[a-f]?$/.test(small) ? small.length : small.replace(/\d+/g, '')}`;
@@ -67,12 +78,9 @@ function kindOf(small: string, { isWord, firstNames, names }: Lexicon): string {
   return `${name}${small.length === 1 || isWord(small) ? 'W' : ''}${ending}` || 'X';
 }
 
-/** Splits a text into words, punctuation marks and removed parts. */
+/** Splits a text into words, dates, punctuation marks and removed parts. */
 export function wordsOf(text: string, lexicon: Lexicon): Word[] {
-  const found = text.matchAll(
-    /\[\w+\]|\b\d+(?:[.,]\d+)+\p{L}*|\b\p{Lu}\.(?= ?\p{Lu})|[\p{L}\p{M}\d]+(?:[’'-][\p{L}\p{M}\d]+)*|\0+|\x01+(?:[ ,]*\x01+)*|[^\s\p{L}\p{M}\d]/gu,
-  );
-  const words = Array.from(found, ({ 0: all, index: from }) => {
+  const words = Array.from(text.matchAll(DATE_OR_WORD), ({ 0: all, index: from }) => {
     // Removes the ending of words such as "i've" and "jack'll".
     const word = all.replace(/(?<=.)['’](?:s|m|d|ve|ll|re)$/i, '');
     const small = isSign(word) ? word[0]! : word.toLowerCase();
