@@ -27,3 +27,14 @@ export function count(value: unknown): number {
 export function amount(value: unknown): number {
   return typeof value === 'number' && value > 0 && Number.isFinite(value) ? value : 0;
 }
+
+/**
+ * Returns a cleaned record without the fields that are undefined. Optional fields have to be named too, or it doesn't
+ * compile: the data of a forgotten one would be gone at the next start.
+ */
+export function everyField<T extends object>(record: NoInfer<{ [K in keyof Required<T>]: T[K] }>): T {
+  const clean: Partial<T> = {};
+  // Object.fromEntries() would take three times as long, which owners of large shops would notice.
+  for (const key in record) if (record[key] !== undefined) clean[key] = record[key];
+  return clean as T;
+}

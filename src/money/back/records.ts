@@ -1,4 +1,4 @@
-import { fields, list } from '../../base/core/read.js';
+import { everyField, fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { dayKey } from '../../base/core/dates.js';
 import {
@@ -61,7 +61,7 @@ export const PREFIX = { spools: 'sp', parts: 'pa', packaging: 'pk' } as const;
 
 export function cleanSettings(value: unknown): ShopSettings {
   const s = fields(value);
-  return {
+  return everyField({
     currency: oneOf(s.currency, Object.keys(CURRENCIES), 'USD'),
     kwh: within(s.kwh, 0, 10, 0.2),
     power: within(s.power, 0, 5000, 120),
@@ -72,7 +72,7 @@ export function cleanSettings(value: unknown): ShopSettings {
     lowCount: within(s.lowCount, 0, 10_000, 5),
     phoneAlerts: s.phoneAlerts !== false,
     started: day(s.started),
-  };
+  });
 }
 
 const MOST_FEE: Readonly<Record<string, number>> = {
@@ -98,58 +98,61 @@ function cleanTable<T extends FeeTables[keyof FeeTables]>(value: unknown, defaul
 
 export function cleanFees(value: unknown): FeeTables {
   const tables = fields(value);
-  return {
+  return everyField({
     etsy: cleanTable(tables.etsy, FEE_DEFAULTS.etsy),
     tiktok: cleanTable(tables.tiktok, FEE_DEFAULTS.tiktok),
     other: cleanTable(tables.other, FEE_DEFAULTS.other),
-  };
+  });
 }
 
-function cleanRefills({ refills }: Fields): { refills?: Refills } {
-  const clean = Object.entries(fields(refills)).map(([id, more]) => [
+const unlessEmpty = <T extends object>(value: T): T | undefined =>
+  Object.keys(value).length > 0 ? value : undefined;
+
+function cleanRefills(value: unknown): Refills | undefined {
+  const clean = Object.entries(fields(value)).map(([id, more]) => [
     id,
     thousandths(within(more, -1e6, 1e6, 0)),
   ]);
-  return clean.length > 0 ? { refills: Object.fromEntries(clean) as Refills } : {};
+  return unlessEmpty(Object.fromEntries(clean) as Refills);
 }
 
 export function cleanSpool(value: unknown): Spool {
   const s = fields(value);
-  return {
+  return everyField({
     id: ownId(s.id, PREFIX.spools),
     material: oneOf(s.material, MATERIALS, 'PLA'),
     color: str(s.color, 40) || 'Color',
     hex: typeof s.hex === 'string' && /^#[0-9a-f]{6}$/i.test(s.hex) ? s.hex.toLowerCase() : '#cccccc',
     brand: str(s.brand, 40),
     grams: thousandths(within(s.grams, -100_000, 100_000, 0)),
-    ...cleanRefills(s),
+    refills: cleanRefills(s.refills),
     full: whole(s.full, 1, 100_000, 1000),
     costPerKg: amount(s.costPerKg, 100_000, 20),
     lowAt: maybe(s.lowAt, (line) => within(line, 0, 100_000, null)),
-  };
+  });
 }
 
 export function cleanThing(value: unknown, kind: 'parts' | 'packaging'): StockItem {
   const s = fields(value);
-  return {
+  return everyField({
     id: ownId(s.id, PREFIX[kind]),
     name: str(s.name, 60) || (kind === 'parts' ? 'Part' : 'Packaging'),
     qty: thousandths(within(s.qty, -1e6, 1e6, 0)),
-    ...cleanRefills(s),
+    refills: cleanRefills(s.refills),
     unitCost: amount(s.unitCost, 100_000),
     lowAt: maybe(s.lowAt, (line) => within(line, 0, 1e6, 0)),
-  };
+  });
 }
 
 export function cleanGone(value: unknown): GoneStock {
   const g = fields(value);
-  return {
+  return everyField({
     id: ownId(g.id, ''),
     like: str(g.like, 20),
-    ...(g.material !== undefined && { material: oneOf(g.material, MATERIALS, 'PLA') }),
+    material: g.material === undefined ? undefined : oneOf(g.material, MATERIALS, 'PLA'),
     price: amount(g.price, 100_000),
     on: day(g.on) ?? '',
-  };
+  });
 }
 
 export function cleanRecipe(value: unknown): Recipe {
@@ -159,7 +162,7 @@ export function cleanRecipe(value: unknown): Recipe {
       .filter(isRecord)
       .flatMap(({ id, qty }) => (isId(id) ? [{ id, qty: within(qty, 0, 10_000, 1) }] : []))
       .slice(0, 20);
-  return {
+  return everyField({
     colors: list(r.colors)
       .filter(isRecord)
       .flatMap(({ spool, grams }) =>
@@ -170,13 +173,13 @@ export function cleanRecipe(value: unknown): Recipe {
     packaging: things(r.packaging),
     hours: Math.round(within(r.hours, 0, 10_000, 0) * 1000) / 1000,
     labourMin: within(r.labourMin, 0, 600, 0),
-  };
+  });
 }
 
 export function cleanProduct(value: unknown): Product {
   const p = fields(value);
   const names = list(p.match).map((name) => str(name, 200));
-  return {
+  return everyField({
     id: ownId(p.id, 'pd'),
     name: str(p.name, 80) || 'Product',
     price: amount(p.price, 1e6),
@@ -184,9 +187,9 @@ export function cleanProduct(value: unknown): Product {
     recipe: cleanRecipe(p.recipe),
     model: typeof p.model === 'string' && p.model !== '' && p.model.length < 1024 ? p.model : null,
     modelName: str(p.modelName, 80),
-    ...(p.nameOptional === true && { nameOptional: true }),
+    nameOptional: p.nameOptional === true || undefined,
     created: day(p.created),
-  };
+  });
 }
 
 function cleanCodes(value: unknown): string[] {
@@ -198,7 +201,7 @@ function cleanCodes(value: unknown): string[] {
 
 export function cleanItem(value: unknown): OrderItem {
   const i = fields(value);
-  return {
+  return everyField({
     name: str(i.name, 200) || 'Item',
     sku: str(i.sku, 64),
     listingId: str(i.listingId, 24),
@@ -208,20 +211,19 @@ export function cleanItem(value: unknown): OrderItem {
     total: amount(i.total),
     productId: isId(i.productId) ? i.productId : null,
     codes: cleanCodes(i.codes),
-    ...(Number(i.canceled) > 0 && { canceled: whole(i.canceled, 0, 100_000, 0) }),
-  };
+    canceled: Number(i.canceled) > 0 ? whole(i.canceled, 0, 100_000, 0) : undefined,
+  });
 }
 
 function cleanFile(file: unknown): OrderFile | null {
   if (!isRecord(file)) return null;
-  const earlier = list(file.earlier).slice(-CAP.plates).map(cleanEarlier);
-  return {
+  return everyField({
     madeFor: isRecord(file.madeFor) ? cleanMadeFor(file.madeFor) : null,
     plates: list(file.plates).slice(0, CAP.plates).map(cleanPlate),
-    ...(file.again === true && { again: true }),
-    ...(earlier.length > 0 && { earlier }),
-    ...(typeof file.begun === 'number' && { begun: within(file.begun, 0, LATEST, 0) }),
-  };
+    again: file.again === true || undefined,
+    earlier: unlessEmpty(list(file.earlier).slice(-CAP.plates).map(cleanEarlier)),
+    begun: typeof file.begun === 'number' ? within(file.begun, 0, LATEST, 0) : undefined,
+  });
 }
 
 function cleanEarlier(value: unknown): EarlierFile {
@@ -231,34 +233,37 @@ function cleanEarlier(value: unknown): EarlierFile {
     str(product, 40),
     { made: count(fields(of).made), sent: count(fields(of).sent) },
   ]);
-  return { id: str(id, 40), pieces: Object.fromEntries(made) as EarlierFile['pieces'] };
+  return everyField({ id: str(id, 40), pieces: Object.fromEntries(made) as EarlierFile['pieces'] });
 }
 
 function cleanMadeFor({ note, items, pieces }: Fields): MadeFor {
   const count = (of: unknown) => whole(of, 0, 100_000, 0);
-  return {
+  return everyField({
     note: str(note, 20),
     items: list(items)
       .map(fields)
       .slice(0, CAP.items)
-      .map((item) => ({ count: count(item.count), names: str(item.names, 20), file: str(item.file, 300) })),
+      .map((item) =>
+        everyField({ count: count(item.count), names: str(item.names, 20), file: str(item.file, 300) }),
+      ),
     pieces: list(pieces)
       .map(fields)
       .slice(0, CAP.items + CAP.codes)
-      .map((piece) => ({
-        code: str(piece.code, 300) || null,
-        name: str(piece.name, 200),
-        productId: isId(piece.productId) ? piece.productId : null,
-        count: count(piece.count),
-        ...(piece.design !== undefined && { design: piece.design === null ? null : str(piece.design, 60) }),
-      })),
-  };
+      .map((piece) =>
+        everyField({
+          code: str(piece.code, 300) || null,
+          name: str(piece.name, 200),
+          productId: isId(piece.productId) ? piece.productId : null,
+          count: count(piece.count),
+          design: piece.design == null ? piece.design : str(piece.design, 60),
+        }),
+      ),
+  });
 }
 
 export function cleanPlate(value: unknown): Plate {
   const p = fields(value);
-  const alsoPrints = list(p.alsoPrints).map((print) => str(print, 40));
-  return {
+  return everyField({
     id: ownId(p.id, 'pl'),
     stl: str(p.stl, 1024) || null,
     colored: str(p.colored, 1024) || null,
@@ -268,11 +273,11 @@ export function cleanPlate(value: unknown): Plate {
     seconds: maybe(p.seconds, (n) => within(n, 0, 1e8, null)),
     material: str(p.material, 20),
     state: oneOf(p.state, PLATE_STATES, 'todo'),
-    ...(typeof p.print === 'string' && { print: str(p.print, 40) }),
-    ...(alsoPrints.length > 0 && { alsoPrints }),
-    ...(typeof p.unseen === 'string' && { unseen: str(p.unseen, 40) }),
-    ...(p.extra === true && { extra: true }),
-  };
+    print: typeof p.print === 'string' ? str(p.print, 40) : undefined,
+    alsoPrints: unlessEmpty(list(p.alsoPrints).map((print) => str(print, 40))),
+    unseen: typeof p.unseen === 'string' ? str(p.unseen, 40) : undefined,
+    extra: p.extra === true || undefined,
+  });
 }
 
 function cleanLines(value: unknown): StockLine[] {
@@ -280,7 +285,7 @@ function cleanLines(value: unknown): StockLine[] {
     .filter(isRecord)
     .flatMap(({ kind, id, amount: of }) =>
       STOCK_KINDS.includes(kind as StockKind) && isId(id)
-        ? [{ kind: kind as StockKind, id, amount: within(of, -1e6, 1e6, 0) }]
+        ? [everyField({ kind: kind as StockKind, id, amount: within(of, -1e6, 1e6, 0) })]
         : [],
     );
 }
@@ -289,12 +294,12 @@ function cleanStep(value: unknown): Step[] {
   const { s, at, file, also } = fields(value);
   if (!isStep(s)) return [];
   return [
-    {
+    everyField({
       s,
       at: within(at, 0, LATEST, 0),
-      ...(file === true && { file }),
-      ...(also === true && { also }),
-    },
+      file: file === true || undefined,
+      also: also === true || undefined,
+    }),
   ];
 }
 
@@ -304,7 +309,7 @@ const cleanDoubt = (doubt: unknown): Doubt =>
 export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
   const o = fields(value);
   const fee = (of: unknown) => maybe(of, (n) => amount(n));
-  const byHand = HAND_FIELDS.filter((field) => list(o.byHand).includes(field));
+  const known = (of: unknown) => (typeof of === 'number' ? amount(of) : undefined);
   const doubts = Object.entries(fields(o.doubts)).slice(0, CAP.doubts);
   const written = Object.entries(fields(o.written)).map(([field, times]) => [
     str(field, 20),
@@ -313,7 +318,7 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
       .slice(-CAP.written),
   ]);
   const used = Object.entries(fields(o.used)).map(([cause, lines]) => [str(cause, 40), cleanLines(lines)]);
-  return {
+  return everyField({
     id: ownId(o.id, 'or'),
     source: oneOf(o.source, Object.keys(SOURCES) as Source[], 'manual'),
     // Marketplaces show the number with "#", but their files don't have it.
@@ -326,9 +331,9 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     tax: amount(o.tax),
     discount: amount(o.discount),
     giftWrap: amount(o.giftWrap),
-    ...(typeof o.discountTyped === 'number' && { discountTyped: amount(o.discountTyped) }),
-    ...(typeof o.refunded === 'number' && { refunded: amount(o.refunded) }),
-    ...(typeof o.soldFor === 'number' && { soldFor: amount(o.soldFor) }),
+    discountTyped: known(o.discountTyped),
+    refunded: known(o.refunded),
+    soldFor: known(o.soldFor),
     processingActual: fee(o.processingActual),
     feesOverride: fee(o.feesOverride),
     offsite: o.offsite === true,
@@ -350,14 +355,12 @@ export function cleanOrder(value: unknown, now = Date.now()): ShopOrder {
     history: list(o.history).flatMap(cleanStep).slice(-CAP.history),
     shippedOn: day(o.shippedOn),
     added: within(o.added, 0, LATEST, now),
-    ...(typeof o.cameIn === 'number' && { cameIn: within(o.cameIn, 0, LATEST, 0) }),
-    ...(byHand.length > 0 && { byHand }),
-    ...(written.length > 0 && { written: Object.fromEntries(written) as ShopOrder['written'] }),
-    ...(doubts.length > 0 && {
-      doubts: Object.fromEntries(doubts.map(([key, doubt]) => [str(key, 40), cleanDoubt(doubt)])),
-    }),
-    ...(Array.isArray(o.forgone) && {
-      forgone: o.forgone.slice(0, CAP.forgone).map((deed) => str(deed, 60)),
-    }),
-  };
+    cameIn: typeof o.cameIn === 'number' ? within(o.cameIn, 0, LATEST, 0) : undefined,
+    byHand: unlessEmpty(HAND_FIELDS.filter((field) => list(o.byHand).includes(field))),
+    written: unlessEmpty(Object.fromEntries(written) as Record<string, number[]>),
+    doubts: unlessEmpty(Object.fromEntries(doubts.map(([key, doubt]) => [str(key, 40), cleanDoubt(doubt)]))),
+    forgone: Array.isArray(o.forgone)
+      ? o.forgone.slice(0, CAP.forgone).map((deed) => str(deed, 60))
+      : undefined,
+  });
 }

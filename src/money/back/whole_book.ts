@@ -1,4 +1,4 @@
-import { list } from '../../base/core/read.js';
+import { everyField, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import type { ShopBook } from '../core/book.js';
 import { BOOK_VERSION } from '../core/book_version.js';
@@ -25,7 +25,7 @@ export function readBook(raw: unknown): { book: ShopBook; from: number | null; n
 }
 
 function cleanBook(raw: Fields): ShopBook {
-  const book = withMissingEntries({
+  const book = everyField<ShopBook>({
     v: BOOK_VERSION,
     settings: cleanSettings(raw.settings),
     fees: cleanFees(raw.fees),
@@ -38,7 +38,7 @@ function cleanBook(raw: Fields): ShopBook {
     removed: records(raw.removed, cleanOrder, CAP.orders),
     alerted: list(raw.alerted).filter(isId).slice(0, 1000),
   });
-  return withoutOldest(book);
+  return withoutOldest(withMissingEntries(book));
 }
 
 function records<T extends { id: string }>(raw: unknown, clean: (value: unknown) => T, most: number): T[] {

@@ -4,7 +4,7 @@ import { isIPv6 } from 'node:net';
 import type { ModuleContext } from '../../base/back/context.js';
 import { words } from '../../base/back/platform.js';
 import { freeName } from '../../base/core/free_name.js';
-import { fields, list, text } from '../../base/core/read.js';
+import { everyField, fields, list, text } from '../../base/core/read.js';
 import { copied } from '../../base/core/unseen.js';
 import { isRecord } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
@@ -230,12 +230,12 @@ export class SavedPrinters {
     const model = modelOf(kind, form.model);
     const shown = (isIPv6(host) ? `[${host}]` : host) + (port === null ? '' : `:${port}`);
     const http = tls ? 'https' : 'http';
-    const printer: PrinterRecord = {
+    const printer: PrinterRecord = everyField({
       id: old?.id ?? `pr${randomBytes(6).toString('hex')}`,
       name: nameOf(form.name) || freeName(KINDS[kind].name.split(' ')[0], others),
       kind,
       model,
-      ...(model === OTHER && { plate: checkPlate(form.plate ?? old?.plate ?? this.preset().plate) }),
+      plate: model === OTHER ? checkPlate(form.plate ?? old?.plate ?? this.preset().plate) : undefined,
       host,
       port,
       tls,
@@ -245,7 +245,7 @@ export class SavedPrinters {
       secret,
       fp: samePlace ? (old?.fp ?? null) : null,
       scheme: typedTls === null && !secure ? null : http,
-    };
+    });
     const { last, mine } = this.preset();
     this.change((saved) => {
       const at = saved.printers.findIndex(({ id }) => id === printer.id);

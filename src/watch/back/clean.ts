@@ -1,4 +1,4 @@
-import { fields, number } from '../../base/core/read.js';
+import { everyField, fields, number } from '../../base/core/read.js';
 import {
   ENTRY_KINDS,
   type VisionAi,
@@ -39,7 +39,7 @@ export function cleanSettings(change: unknown, saved = NO_SETTINGS): WatchSettin
   const given = fields(change);
   const has = (name: keyof WatchSettings) => Object.hasOwn(given, name);
   const flag = (name: 'phone' | 'geminiPaid' | 'seen') => (has(name) ? given[name] === true : saved[name]);
-  return {
+  return everyField({
     provider: has('provider') ? (isVision(given.provider) ? given.provider : '') : saved.provider,
     cap: Math.round(within(given.cap, 0, 500, saved.cap) * 100) / 100,
     perDay: Math.round(within(given.perDay, 10, 5000, saved.perDay)),
@@ -47,7 +47,7 @@ export function cleanSettings(change: unknown, saved = NO_SETTINGS): WatchSettin
     geminiPaid: flag('geminiPaid'),
     seen: flag('seen'),
     targets: has('targets') ? cleanTargets(given.targets) : saved.targets,
-  };
+  });
 }
 
 function cleanTargets(given: unknown): WatchSettings['targets'] {
@@ -62,17 +62,15 @@ function cleanTargets(given: unknown): WatchSettings['targets'] {
 function cleanTarget(given: Record<string, unknown>, alone: boolean): WatchTarget {
   const { on, cam, autoStop, usbLabel, name, hours, until } = given;
   const ends = until == null ? NaN : number(until);
-  return {
+  return everyField({
     on: on === true,
     cam: alone || cam === 'usb' ? 'usb' : 'printer',
     autoStop: !alone && autoStop === true,
-    ...(typeof usbLabel === 'string' && { usbLabel: webcamName(usbLabel) }),
-    ...(alone && {
-      name: cleanName(name) || 'USB webcam',
-      hours: Math.round(within(hours, 1, 48, 8)),
-      ...(Number.isFinite(ends) && { until: Math.round(ends) }),
-    }),
-  };
+    usbLabel: typeof usbLabel === 'string' ? webcamName(usbLabel) : undefined,
+    name: alone ? cleanName(name) || 'USB webcam' : undefined,
+    hours: alone ? Math.round(within(hours, 1, 48, 8)) : undefined,
+    until: alone && Number.isFinite(ends) ? Math.round(ends) : undefined,
+  });
 }
 
 /** Cleans a row of the history that the page has sent. Null when it isn't valid. */
@@ -85,7 +83,7 @@ export function cleanEntry(value: unknown, id: string, at: number): WatchEntry |
     (kind === 'check' && !verdict)
   )
     return null;
-  return {
+  return everyField({
     id,
     at,
     target,
@@ -96,12 +94,12 @@ export function cleanEntry(value: unknown, id: string, at: number): WatchEntry |
       reason: verdict.reason,
       confidence: Math.round(verdict.confidence * 100) / 100,
     },
-    ...(typeof print === 'string' && { print: cleanName(print) }),
+    print: typeof print === 'string' ? cleanName(print) : undefined,
     thumb: isThumb(thumb) ? thumb : null,
-    ...(typeof error === 'string' && { error: error.replace(CONTROL, ' ').slice(0, 200) }),
-    ...(open === true && { open }),
+    error: typeof error === 'string' ? error.replace(CONTROL, ' ').slice(0, 200) : undefined,
+    open: open === true || undefined,
     falseAlarm: false,
-  };
+  });
 }
 
 function isThumb(value: unknown): value is string {
