@@ -3,6 +3,7 @@ import { MODELS, PIDS, rateFor, ratesAt } from './providers.js';
 import { freshUsage } from './spend.js';
 import type { AgentTerms, BusinessType, OfficeSettings, OfficeState, Rate, TeamEntry } from './state.js';
 import { TEMPLATES } from './templates/index.js';
+import { WHOSE_TERMS, type Whose } from './whose_settings.js';
 
 type Team = Record<string, TeamEntry>;
 
@@ -12,6 +13,11 @@ export const termsOf = (agent: Partial<AgentTerms>): AgentTerms =>
   Object.fromEntries(
     Object.entries(TERMS).map(([name, usual]) => [name, agent[name as keyof AgentTerms] ?? usual]),
   ) as unknown as AgentTerms;
+
+export const termsThatAre = (agent: Partial<AgentTerms>, ...whose: Whose[]): Partial<AgentTerms> =>
+  Object.fromEntries(
+    Object.entries(termsOf(agent)).filter(([name]) => whose.includes(WHOSE_TERMS[name as keyof AgentTerms])),
+  );
 
 /** Fills the 16 desks from a template. Each agent's budget and provider are kept, and hires aren't changed. */
 export function teamFrom(type: BusinessType, old: Partial<Team> = {}): Team {

@@ -1,7 +1,7 @@
 import { fields, list } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { managerSettingsThat } from '../../bizmgr/core/settings.js';
-import { termsOf } from './defaults.js';
+import { termsThatAre } from './defaults.js';
 import { joinedMonths } from './spend.js';
 import type { OfficeState } from './state.js';
 import { settingsThatAre } from './whose_settings.js';
@@ -38,9 +38,9 @@ function withLimitsOf(team: Fields, now: OfficeState): Fields {
     Object.entries(team).map(([id, agent]) => {
       const mine = now.team[id];
       if (!isRecord(agent) || !mine) return [id, agent];
-      const { provider, ...limits } = termsOf(mine);
-      const set = Object.fromEntries(Object.entries(limits).filter(([, limit]) => limit));
-      return [id, { ...agent, ...set, ...(now.settings.setupDone && { provider }) }];
+      const { budget, provider, ...others } = termsThatAre(mine, 'computer');
+      const kept = { ...others, ...(budget && { budget }), ...(now.settings.setupDone && { provider }) };
+      return [id, { ...agent, ...kept }];
     }),
   );
 }

@@ -97,8 +97,8 @@ export interface BusinessProfile {
 }
 
 /**
- * Settings of an agent that don't depend on their role. They stay when the kind of business changes or a backup
- * is restored.
+ * Settings of an agent that don't depend on their role. They stay when the kind of business changes. `WHOSE_TERMS`
+ * says which of them are synced, and restored from a backup.
  */
 export interface AgentTerms {
   /** The agent's own monthly limit in US dollars. 0 = none. */

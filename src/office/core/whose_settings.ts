@@ -1,6 +1,6 @@
-import type { OfficeSettings } from './state.js';
+import type { AgentTerms, OfficeSettings } from './state.js';
 
-type Whose =
+export type Whose =
   /** Synced between computers, and restored from a backup. */
   | 'shared'
   /** Restored from a backup, but not synced. */
@@ -27,6 +27,12 @@ const WHOSE: Record<Exclude<keyof OfficeSettings, 'biz' | 'provider'>, Whose> = 
   listed: 'computer',
   model: 'computer',
   share: 'computer',
+};
+
+/** The same for the settings that each agent has. */
+export const WHOSE_TERMS: Record<keyof AgentTerms, Whose> = {
+  budget: 'computer',
+  provider: 'computer',
 };
 
 export const settingsThatAre = (whose: Whose) =>

@@ -1,7 +1,7 @@
 import { fields, list, text } from '../../base/core/read.js';
 import { isRecord, type Fields } from '../../base/core/result.js';
 import { managerSettingsThat } from '../../bizmgr/core/settings.js';
-import { termsOf } from '../../office/core/defaults.js';
+import { termsThatAre } from '../../office/core/defaults.js';
 import { LISTS } from '../../office/core/lists.js';
 import { settingsThatAre } from '../../office/core/whose_settings.js';
 import { kindOf, type Changes, type Item, type Rec } from './records.js';
@@ -72,7 +72,8 @@ export function changeOffice(office: Fields, changes: Changes): Fields {
     if (kind === 'team' && !value) team.delete(id);
     if (!value) continue;
     const ownEntry = isSetUp && team.get(id);
-    if (kind === 'team') team.set(id, ownEntry ? { ...value, ...termsOf(ownEntry) } : value);
+    if (kind === 'team')
+      team.set(id, ownEntry ? { ...value, ...termsThatAre(ownEntry, 'backup', 'computer') } : value);
     if (key === 'details/business') settings.biz = value;
     if (key === 'details/setup')
       Object.assign(settings, pick(value, SYNCED_SETTINGS[key]!), isSetUp && { budget: settings.budget });
