@@ -1,4 +1,4 @@
-import { isMade, isOpen, isShipped, type OrderStatus } from '../../src/money/core/orders.js';
+import { isFinished, isOpen, isShipped, type OrderStatus } from '../../src/money/core/orders.js';
 import { GOODS, type Sale } from '../../src/money/fixtures/sales.js';
 
 /** The cost of a magnet, in millionths of a dollar. */
@@ -47,7 +47,7 @@ export class Note {
     return GOODS[this.sale.what];
   }
   get isDone(): boolean {
-    return isMade(this.step) && this.isOurs && !this.isRemoved;
+    return isFinished(this.step) && this.isOurs && !this.isRemoved;
   }
   /** The number of pieces to print. A replacement file may contain only the pieces that are still missing. */
   get wanted(): number {
@@ -83,8 +83,8 @@ export class Note {
   }
 
   move(step: OrderStatus): void {
-    this.isReopened ||= isMade(this.step) && isOpen(step);
-    this.isOurs ||= isMade(step) && !(isMade(this.step) && isShipped(step));
+    this.isReopened ||= isFinished(this.step) && isOpen(step);
+    this.isOurs ||= isFinished(step) && !(isFinished(this.step) && isShipped(step));
     this.step = step;
   }
   /** Called when an orders file says that the order was shipped. */

@@ -10,7 +10,7 @@ import type { OrderView } from '../core/channels.js';
 import { isOutdated, madeForPieces, materialsOf } from '../core/made_for.js';
 import { namesForNewProduct } from '../core/match.js';
 import { r2 } from '../core/moneycalc.js';
-import { FINISHED, PRINTED, STEPS, type OrderStatus } from '../core/orders.js';
+import { PRINTED, STEPS, type OrderStatus } from '../core/orders.js';
 import { good, openShop } from '../fixtures/open_shop.js';
 import { cell, toCSV } from './accountant.js';
 import { myShop } from './api.js';
@@ -907,7 +907,7 @@ test('the seller is warned if a file has a typed sale as shipped, but its stock 
   const head = 'Sale Date,Order ID,Transaction ID,Item Name,Quantity,Price,Date Shipped';
   const { preview } = await shop.bringIn(`${head}\n1/2/26,8002,1,Vase,1,5,1/3/26`, {}, true);
   expect(good(await shop.calls.orders()).orders[0]!.status).toBe('shipped');
-  expect(preview.warnings).toContainEqual(expect.stringContaining(`never got to ${STEPS[FINISHED].word}`));
+  expect(preview.warnings).toContainEqual(expect.stringContaining(`never got to ${STEPS[PRINTED].word}`));
 });
 
 test('an order that is printed once more stays on the board when a file has its first parcel as shipped', async () => {

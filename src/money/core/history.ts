@@ -1,4 +1,4 @@
-import { isMade, isOpen, STATUSES, type OrderStatus } from './orders.js';
+import { isFinished, isOpen, STATUSES, type OrderStatus } from './orders.js';
 
 export interface Step {
   s: OrderStatus;
@@ -46,7 +46,7 @@ export const isCanceledByHand = (history: History): boolean =>
 
 /** Returns when the seller last moved a finished order back to be printed, such as to print a piece once more. */
 export const reopenedAt = (history: History): number | undefined =>
-  history.findLast(({ s }, i) => i > 0 && isOpen(s) && isMade(history[i - 1]!.s))?.at;
+  history.findLast(({ s }, i) => i > 0 && isOpen(s) && isFinished(history[i - 1]!.s))?.at;
 
 function withoutAlso(step: Step): Step {
   const { also: _, ...rest } = step;

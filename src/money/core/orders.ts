@@ -6,8 +6,6 @@ interface Step {
   button: string | null;
   /** The icon of the step's column on the board. Null: it has no column. */
   icon: string | null;
-  /** Whether the stock that the order needs is taken by this step. */
-  usesStock: boolean;
 }
 
 /**
@@ -15,13 +13,13 @@ interface Step {
  * must not be made, and an order that was sent can't be canceled anymore.
  */
 export const STEPS = {
-  new: { word: 'New', button: null, icon: 'sheet', usesStock: false },
-  file: { word: 'File ready', button: 'File ready', icon: 'model', usesStock: false },
-  printing: { word: 'Printing', button: 'Printing', icon: 'printer', usesStock: false },
-  done: { word: 'Done', button: 'Mark done', icon: 'tick', usesStock: true },
-  packed: { word: 'Packed', button: 'Packed', icon: 'box', usesStock: true },
-  cancelled: { word: 'Canceled', button: 'Mark canceled', icon: null, usesStock: false },
-  shipped: { word: 'Shipped', button: 'Shipped', icon: 'truck', usesStock: true },
+  new: { word: 'New', button: null, icon: 'sheet' },
+  file: { word: 'File ready', button: 'File ready', icon: 'model' },
+  printing: { word: 'Printing', button: 'Printing', icon: 'printer' },
+  done: { word: 'Done', button: 'Mark done', icon: 'tick' },
+  packed: { word: 'Packed', button: 'Packed', icon: 'box' },
+  cancelled: { word: 'Canceled', button: 'Mark canceled', icon: null },
+  shipped: { word: 'Shipped', button: 'Shipped', icon: 'truck' },
 } as const satisfies Record<string, Step>;
 
 export type OrderStatus = keyof typeof STEPS;
@@ -33,16 +31,14 @@ export const STATUSES = Object.keys(STEPS) as OrderStatus[];
 export const COLUMNS = STATUSES.filter((step): step is Column => STEPS[step].icon !== null);
 
 export const isStep = (value: unknown): value is OrderStatus => STATUSES.includes(value as OrderStatus);
-export const isFinished = (step: OrderStatus): boolean => STEPS[step].usesStock;
 export const isBefore = (step: OrderStatus, other: OrderStatus): boolean =>
   STATUSES.indexOf(step) < STATUSES.indexOf(other);
 /** Whether the order still has to be printed. */
 export const isOpen = (step: OrderStatus): boolean => !isBefore('printing', step);
-export const isMade = (step: OrderStatus): boolean => STEPS[step].icon !== null && !isOpen(step);
-/** The step to which an order moves by itself once all its plates are printed. */
-export const PRINTED = COLUMNS.find(isMade)!;
-/** The first step at which an order takes its stock. */
-export const FINISHED = COLUMNS.find(isFinished)!;
+/** Whether an order at this step is made, and has taken its stock. */
+export const isFinished = (step: OrderStatus): boolean => STEPS[step].icon !== null && !isOpen(step);
+/** The step to which an order moves by itself once all its plates are printed. This takes its stock. */
+export const PRINTED = COLUMNS.find(isFinished)!;
 export const isShipped = (step: OrderStatus): boolean => !isBefore(step, 'shipped');
 
 interface Dated {

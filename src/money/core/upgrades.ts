@@ -4,7 +4,7 @@ import { fnv1a } from '../../personalize/core/text.js';
 import type { Plate, ShopBook } from './book.js';
 import type { EarlierFile } from './counts.js';
 import { FEE_DEFAULTS } from './fees.js';
-import { isMade, isStep, STOCK_KINDS, type StockKind, type StockLine } from './orders.js';
+import { isFinished, isStep, STOCK_KINDS, type StockKind, type StockLine } from './orders.js';
 import { isReprintOf } from './plate_id.js';
 import { FINISHING, isOrderFinished, replaceUsed, stockUsedBy, stockUsedByPlates } from './stock_entries.js';
 
@@ -109,7 +109,7 @@ export const upgradedOrder = (order: unknown): Fields =>
 function withPlates(order: Fields): Fields {
   const { id, status, sent, file } = order;
   if (!isRecord(file) || Array.isArray(file.plates)) return order;
-  const isPrinted = isStep(status) && isMade(status);
+  const isPrinted = isStep(status) && isFinished(status);
   const state = isPrinted ? 'printed' : status === 'printing' && sent ? 'printing' : 'todo';
   // Made from the order's id, so that every computer gives the plate the same one.
   const plate = { ...file, id: text(id).replace(/^or/, 'pl'), state };

@@ -5,7 +5,7 @@ import { press } from '../../base/page/kit/drawn.js';
 import { card } from '../../base/page/kit/places.js';
 import { atMost, money, r2 } from '../core/moneycalc.js';
 import { mixedSums } from '../core/other_currency.js';
-import { FINISHED, STEPS, type MoneySummary, type ProductNumbers } from '../core/orders.js';
+import { PRINTED, STEPS, type MoneySummary, type ProductNumbers } from '../core/orders.js';
 import { pickOrders } from './orders/import_sheet.js';
 import { moneyBar } from './money_bar.js';
 import { openOrder } from './orders/open_order.js';
@@ -275,7 +275,7 @@ function startHere(): Drawn {
       step(
         'truck',
         '4. Print, pack and ship',
-        `Move each order across the board. ${STEPS[FINISHED].word} takes the filament, parts and packaging from your stock.`,
+        `Move each order across the board. ${STEPS[PRINTED].word} takes the filament, parts and packaging from your stock.`,
         'Open the board',
         () => show({ tab: 'orders' }),
       ),

@@ -1,7 +1,7 @@
 import { dayKey } from '../../../base/core/dates.js';
 import type { ShopBook, ShopOrder } from '../../core/book.js';
 import type { ImportKind } from '../../core/channels.js';
-import { isMade, isSummaryLine, MOST_WORDS, wantedOf, type OrderItem } from '../../core/orders.js';
+import { isFinished, isSummaryLine, MOST_WORDS, wantedOf, type OrderItem } from '../../core/orders.js';
 import {
   AMOUNTS,
   isCodeRemoved,
@@ -210,7 +210,7 @@ function changedStatus(
     const reopened = reopenedAt(history);
     const isEarlierParcel =
       reopened !== undefined && (isSentBefore(reopened) || from.shippedOn === order.shippedOn);
-    if (isMade(status) || staysCanceled || isEarlierParcel) return {};
+    if (isFinished(status) || staysCanceled || isEarlierParcel) return {};
     return { status: 'shipped', ...(from.shippedOn && { shippedOn: from.shippedOn }) };
   }
   // TikTok also marks an order as canceled if its buyer only asked for that. A file from a later day shows whether it
@@ -218,7 +218,7 @@ function changedStatus(
   if (kind !== 'tiktok' || !isCanceled || isCanceledByHand || !canceled || newest <= dayKey(canceled.at))
     return {};
   const before = history[history.indexOf(canceled) - 1]?.s ?? 'new';
-  return { status: isMade(before) ? before : 'new' };
+  return { status: isFinished(before) ? before : 'new' };
 }
 
 /** Returns the codes that the order lacks, except those that the seller has taken out. */

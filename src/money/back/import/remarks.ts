@@ -1,5 +1,5 @@
 import { CURRENCIES } from '../../core/moneycalc.js';
-import { FINISHED, namedOrders, STEPS } from '../../core/orders.js';
+import { PRINTED, namedOrders, STEPS } from '../../core/orders.js';
 
 /* Warnings that the seller gets before an orders file is imported. */
 
@@ -21,7 +21,7 @@ export const typedWithoutNumber = (refs: readonly string[]): string =>
 
 export function stockNotTaken(n: number): string {
   const [are, them, their] = n === 1 ? ['is', 'it', 'its'] : ['are', 'them', 'their'];
-  const step = STEPS[FINISHED].word;
+  const step = STEPS[PRINTED].word;
   return `${orders(n)} on your board ${are} shipped in this file but never got to ${step}, so ${their} filament and parts are still counted in your stock. To take them off, press Cancel, move ${them} to ${step}, then import the file again.`;
 }
 

@@ -2,7 +2,7 @@ import { el, type Drawn } from '../../../base/page/draw.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView } from '../../core/channels.js';
 import { FILE_OUTDATED, isOutdated } from '../../core/made_for.js';
-import { isMade, PRINTED, STEPS } from '../../core/orders.js';
+import { isFinished, PRINTED, STEPS } from '../../core/orders.js';
 import { isHalfPrinted, isPrinted, isPrinting, isToPrint, nextPlate } from '../../core/plates.js';
 import { shop } from '../state.js';
 import { duration } from '../words.js';
@@ -79,7 +79,7 @@ export function newerVersionNotes(order: OrderView): string[] {
  */
 export function unprintedWarning({ status, history, file }: OrderView): string {
   if (status !== 'shipped' || isToPrint({ status, file })) return '';
-  if (isMade(history.at(-2)?.s ?? 'new') || !isHalfPrinted(file)) return '';
+  if (isFinished(history.at(-2)?.s ?? 'new') || !isHalfPrinted(file)) return '';
   const { plates } = file!;
   const unprinted = plates.flatMap(({ state }, i) => (state === 'printed' ? [] : [i + 1]));
   const which =
