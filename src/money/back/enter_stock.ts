@@ -27,23 +27,23 @@ import { needsOfPlate, needsToFinish } from './needs.js';
  * new entries. The order still has to be put into the book.
  */
 export function updateStock(book: ShopBook, old: ShopOrder, changed: ShopOrder): [ShopBook, ShopOrder] {
-  const order = isFinal(book, old, changed) ? changed : withFinishing(book, withPrintedPlates(book, changed));
+  const order = hasValidFinishing(book, old, changed)
+    ? changed
+    : withFinishing(book, withPrintedPlates(book, changed));
   return [replaceUsed(book, stockUsedBy(old), stockUsedBy(order)), order];
 }
 
-/**
- * Whether the entry for finishing an order stays as it is. It does as long as the order has the same items and
- * prints, whatever recipes say now. It also does if a product was removed, because nobody knows what that takes. It
- * doesn't if so far only an orders file had the order as shipped: then the order may not have taken its stock yet.
- */
-function isFinal(book: ShopBook, old: ShopOrder, order: ShopOrder): boolean {
-  const isSame =
-    finishingBasis(old) === finishingBasis(order) || hasGoneProduct(book, [...old.items, ...order.items]);
-  const isFinishedBefore = hasUsedStock(old) || !isFinishedBySeller(order);
-  return isOrderFinished(order) && order.used[FINISHING] !== undefined && isSame && isFinishedBefore;
+/** Whether a changed order keeps its entry for finishing it, whatever recipes say now. */
+function hasValidFinishing(book: ShopBook, old: ShopOrder, order: ShopOrder): boolean {
+  if (!isOrderFinished(order) || order.used[FINISHING] === undefined) return false;
+  // Until now, only an orders file had the order as shipped. It may not have taken its stock yet.
+  if (!isMadeHere(old) && isFinishedByHand(order)) return false;
+  // Nobody knows what a removed product takes, so the entry stays.
+  if (hasGoneProduct(book, [...old.items, ...order.items])) return true;
+  return finishingBasis(old) === finishingBasis(order);
 }
 
-const isFinishedBySeller = ({ history }: ShopOrder): boolean =>
+const isFinishedByHand = ({ history }: ShopOrder): boolean =>
   history.some(({ s, file }) => isFinished(s) && !file);
 
 const hasGoneProduct = ({ products }: ShopBook, items: readonly OrderItem[]): boolean =>
@@ -52,8 +52,8 @@ const hasGoneProduct = ({ products }: ShopBook, items: readonly OrderItem[]): bo
 /** Returns the order with a new entry for finishing it, or without one if it isn't finished or takes no stock. */
 function withFinishing(book: ShopBook, order: ShopOrder): ShopOrder {
   const open = withoutFinishing(order);
-  if (!isOrderFinished(order) || !hasUsedStock(order)) return open;
-  // Sync may have changed an order whose product was removed. It keeps its stock, as in `isFinal`.
+  if (!isOrderFinished(order) || !isMadeHere(order)) return open;
+  // Sync may have changed an order whose product was removed. It keeps its stock, as in `hasValidFinishing`.
   const kept = hasGoneProduct(book, order.items) ? finishingOf(order) : undefined;
   return { ...open, used: { ...open.used, [FINISHING]: kept ?? needsToFinish(book, order) } };
 }
@@ -77,8 +77,8 @@ export function withMissingEntries(book: ShopBook): ShopBook {
  * Whether the order was finished, or its printing begun, after it came into the book. An order that was imported as
  * shipped was made before that, so it takes no stock.
  */
-export const hasUsedStock = (order: ShopOrder): boolean =>
-  hasBegun(order.file) || stockUsedBy(order).length > 0 || isFinishedBySeller(order);
+export const isMadeHere = (order: ShopOrder): boolean =>
+  hasBegun(order.file) || stockUsedBy(order).length > 0 || isFinishedByHand(order);
 
 /**
  * Returns the order with an entry for the filament that a print of this plate used. `part`: how much of the plate was

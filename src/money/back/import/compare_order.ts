@@ -4,7 +4,7 @@ import type { ImportKind } from '../../core/channels.js';
 import { isFinished } from '../../core/orders.js';
 import { isHalfPrinted, isOnPrinter } from '../../core/plates.js';
 import { numberOf, typedNumber } from '../../core/same_order.js';
-import { hasUsedStock } from '../enter_stock.js';
+import { isMadeHere } from '../enter_stock.js';
 import { needs } from '../needs.js';
 import { changesFrom, missingLines, newCodes, type Incoming } from './merge.js';
 
@@ -80,7 +80,7 @@ export function orderComparer(
   /** Returns the remarks about an order of the book that the file has as shipped. */
   function aboutShipping(old: ShopOrder, isJustShipped: boolean): Remark[] {
     if (isHalfPrinted(old.file)) return ['half printed'];
-    if (hasUsedStock(old)) return [];
+    if (isMadeHere(old)) return [];
     return [
       ...(isJustShipped ? (['maybe only labeled'] as const) : []),
       ...(needs(book, old).length > 0 ? (['stock not taken'] as const) : []),

@@ -13,7 +13,7 @@ import {
 import { nextStep, reopenedAt } from '../../core/history.js';
 import { withNameRemembered, productMatcher } from '../../core/match.js';
 import { linkOrders, newOrderId, withRestored } from '../orders.js';
-import { hasUsedStock, updateStock } from '../enter_stock.js';
+import { isMadeHere, updateStock } from '../enter_stock.js';
 import type { Pace } from '../pace.js';
 import { CAP, cleanOrder } from '../records.js';
 import { str } from '../values.js';
@@ -90,7 +90,7 @@ export async function mergeFile(
     const changes = allChanges(order, incoming, merge);
     const changed = { ...order, ...changes };
     // An order that only the file has as shipped takes no stock, unless its printing has begun here.
-    const takesStock = changes.status === 'shipped' ? hasUsedStock(order) : changes.status || changes.items;
+    const takesStock = changes.status === 'shipped' ? isMadeHere(order) : changes.status || changes.items;
     if (takesStock) [stocked, orders[place]] = updateStock(stocked, order, changed);
     else if (Object.keys(changes).length > 0) orders[place] = changed;
     updated++;
