@@ -8,7 +8,7 @@ import { CURRENCIES } from '../core/moneycalc.js';
 import { dropSaved } from './form_props.js';
 import { back, change, own, shop, ST } from './state.js';
 import { hasTyped } from './unsaved.js';
-import { FOR_ALL_SALES, longDate } from './words.js';
+import { FOR_ALL_SALES, fullDayOf } from './words.js';
 
 type NumberKey = {
   [K in keyof ShopSettings]: ShopSettings[K] extends number ? K : never;
@@ -158,7 +158,7 @@ function feeCard(table: keyof FeeTables): Drawn {
       key: table,
       title: `${title} fees`,
       beside: checked
-        ? el('span.tag.good', `Last checked ${longDate(checked)}`)
+        ? el('span.tag.good', `Last checked ${fullDayOf(checked)}`)
         : el('span.tag.warn', 'Never checked'),
     },
     el('p.hint', String(values.note)),

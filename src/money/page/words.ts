@@ -4,9 +4,9 @@ import { printTime } from '../../printer/core/words.js';
 const midnight = (day: string): number => new Date(`${day.slice(0, 10)}T00:00`).getTime();
 
 /** Formats "2026-12-11" as "Dec 11, 2026". */
-export const longDate = (day: string): string => fullDay(midnight(day));
+export const fullDayOf = (day: string): string => fullDay(midnight(day));
 /** Formats "2026-12-11" as "Dec 11". Adds the year if it isn't the current one. */
-export const shortDate = (day: string): string => shortDay(midnight(day));
+export const shortDayOf = (day: string): string => shortDay(midnight(day));
 
 /** e.g. "1 h 30 min" */
 export const duration = (hours: number): string => (hours > 0 ? printTime(hours * 3600) : '0 min');

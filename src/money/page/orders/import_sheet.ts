@@ -11,7 +11,7 @@ import { openSheet } from '../sheet.js';
 import { arrow } from '../signs.js';
 import { back, costsMissing, own, reload, shop, ST, succeeded, whileBusy } from '../state.js';
 import { toast } from '../toast.js';
-import { count, longDate } from '../words.js';
+import { count, fullDayOf } from '../words.js';
 
 /** Lets the seller pick an orders file, and shows what importing it would change. */
 export async function pickOrders(): Promise<void> {
@@ -104,8 +104,8 @@ function notes({ cancelled, range, warnings, missing }: ImportPreview): Drawn {
   const dates =
     range &&
     (range.from === range.to
-      ? `Orders from ${longDate(range.from)}.`
-      : `Orders from ${longDate(range.from)} to ${longDate(range.to)}. If these dates look wrong, check the file's date format.`);
+      ? `Orders from ${fullDayOf(range.from)}.`
+      : `Orders from ${fullDayOf(range.from)} to ${fullDayOf(range.to)}. If these dates look wrong, check the file's date format.`);
   const canceledNote =
     cancelled === 1
       ? "1 of the new orders was canceled: it's kept for your records but not counted."
@@ -217,7 +217,7 @@ function sample({ sample: orders }: ImportPreview): Drawn {
           el(
             'tr',
             { key: i },
-            el('td', longDate(date)),
+            el('td', fullDayOf(date)),
             el('td', `#${ref}`),
             el('td', items.map(({ qty, name }) => `${qty} × ${name}`).join(', ')),
             status === 'cancelled'

@@ -4,7 +4,7 @@ import type { OrderView, ShopState } from '../../core/channels.js';
 import { isOnPrinter } from '../../core/plates.js';
 import { back, own, shop, ST } from '../state.js';
 import { openOrder } from './open_order.js';
-import { count, longDate, shortRef } from '../words.js';
+import { count, fullDayOf, shortRef } from '../words.js';
 
 const FEW = 4;
 /** The most orders that `back.orders` returns. */
@@ -71,7 +71,7 @@ function orderRow(key: string, title: string, orders: readonly OrderView[]): Dra
         el(
           'button.chip',
           { key: id, type: 'button', 'data-id': id, onclick: () => openOrder(id) },
-          [shortRef(ref), buyer, longDate(date), status === 'cancelled' && statusWord]
+          [shortRef(ref), buyer, fullDayOf(date), status === 'cancelled' && statusWord]
             .filter(Boolean)
             .join(' · '),
         ),

@@ -17,7 +17,7 @@ import { move } from './move.js';
 import { openOrder, openShipping } from './open_order.js';
 import { arrow } from '../signs.js';
 import { costsMissing, own, printerOf, shop, ST, stepOf } from '../state.js';
-import { shortDate, shortRef } from '../words.js';
+import { shortDayOf, shortRef } from '../words.js';
 
 export const SRC: Readonly<Record<Source, string>> = {
   etsy: 'Etsy',
@@ -70,7 +70,7 @@ export function orderCard(order: OrderView): Drawn {
       ...dragProps(id),
     },
     el('p', { title: ref ? `Order #${ref}` : undefined }, SRC[source], ' ', el('b', shortRef(ref))),
-    el('p.hint', [shortDate(date), buyer].filter(Boolean).join(' · ')),
+    el('p.hint', [shortDayOf(date), buyer].filter(Boolean).join(' · ')),
     el(
       'ul.order-items',
       items

@@ -21,7 +21,7 @@ import { openSale } from './sale_sheet.js';
 import { formProps, submitButton } from '../form_props.js';
 import { sign } from '../signs.js';
 import { back, change, orderOf, own, shop, ST, stepOf } from '../state.js';
-import { longDate } from '../words.js';
+import { fullDayOf } from '../words.js';
 
 export function orderPanel(): Drawn {
   const order = orderOf(ST.order);
@@ -31,7 +31,7 @@ export function orderPanel(): Drawn {
   return sidePanel({
     key: id,
     title: ref ? `Order #${ref}` : 'Order',
-    about: [SRC[source], longDate(date), buyer].filter(Boolean).join(' · '),
+    about: [SRC[source], fullDayOf(date), buyer].filter(Boolean).join(' · '),
     onclose: closeOrder,
     content: [
       isCanceled &&

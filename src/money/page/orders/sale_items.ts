@@ -5,7 +5,7 @@ import { CURRENCIES, r2, SOURCES } from '../../core/moneycalc.js';
 import type { OrderItem } from '../../core/orders.js';
 import { typedNumber } from '../../core/same_order.js';
 import { back, own, shop } from '../state.js';
-import { longDate } from '../words.js';
+import { fullDayOf } from '../words.js';
 
 /** A row of the form. Imported items have more fields, such as a SKU, which are saved again unchanged. */
 export interface SaleRow extends Partial<OrderItem> {
@@ -56,7 +56,7 @@ export async function askAboutDuplicate(
   if (!duplicate) return true;
   return own.office.confirm({
     title: 'Is it the same sale?',
-    text: `Order #${number} is in your shop book already: ${[SOURCES[duplicate.source], longDate(duplicate.date), duplicate.buyer].filter(Boolean).join(', ')}. Saved once more, it counts as another sale.`,
+    text: `Order #${number} is in your shop book already: ${[SOURCES[duplicate.source], fullDayOf(duplicate.date), duplicate.buyer].filter(Boolean).join(', ')}. Saved once more, it counts as another sale.`,
     yes: 'Save it as another',
     danger: false,
   });
@@ -71,7 +71,7 @@ export function askAboutDate(date = ''): Promise<boolean> {
   if (date.slice(2) <= dayKey().slice(2)) return Promise.resolve(true);
   return own.office.confirm({
     title: 'Is the date right?',
-    text: `This sale is dated ${longDate(date)}, and that day hasn't come yet. Save it anyway?`,
+    text: `This sale is dated ${fullDayOf(date)}, and that day hasn't come yet. Save it anyway?`,
     yes: 'Save it anyway',
     danger: false,
   });
