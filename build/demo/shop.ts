@@ -15,7 +15,7 @@ import type {
 } from '../../src/money/core/book.js';
 import { BOOK_VERSION } from '../../src/money/core/book_version.js';
 import { FEE_DEFAULTS } from '../../src/money/core/fees.js';
-import type { OrderItem, OrderStatus } from '../../src/money/core/orders.js';
+import { COLUMNS, type Column, type OrderItem } from '../../src/money/core/orders.js';
 import { FINISHING } from '../../src/money/core/stock_entries.js';
 import { findCodes } from '../../src/personalize/core/pcodec.js';
 import type { PrintFor } from '../../src/printer/core/channels.js';
@@ -77,10 +77,9 @@ const BUYERS =
   'Hannah Price,Marco Bell,Priya Nair,Ella Lindqvist,Tom Whitfield,Grace Moreau,Noah Fischer,Amira Haddad,Ruth Kellerman,Jonas Weber,Carla Mendes,Dana Brooks,Leo Martin,Sofia Rossi,Ben Okafor,Ida Holm'.split(
     ',',
   );
-/** The statuses of the newest orders, newest first. All older orders are shipped. */
-const BOARD: OrderStatus[] = 'new new new new file file file printing printing done done packed'.split(
-  ' ',
-) as OrderStatus[];
+/** How many of the newest orders are at each step. All older orders are shipped. */
+const BOARD: Record<Column, number> = { new: 4, file: 3, printing: 2, done: 2, packed: 1, shipped: 0 };
+const NEWEST = COLUMNS.flatMap((step) => Array<Column>(BOARD[step]).fill(step));
 
 /** Returns My shop after four months of orders. */
 export function demoShop(now = Date.now()): ShopBook {
@@ -190,7 +189,7 @@ const chance = (n: number) => Math.abs(Math.sin(n * 12.9898) * 43758.5453) % 1;
 /** Returns the order that is number `ago` counted back from the newest one. */
 function order(ago: number, now: number): ShopOrder {
   const at = now - (ago * 0.62 + ago * ago * 0.0012) * DAY;
-  const status = BOARD[ago] ?? 'shipped';
+  const status = NEWEST[ago] ?? 'shipped';
   const source: Source = ago === 3 ? 'manual' : chance(ago) < 0.24 ? 'tiktok' : 'etsy';
   const item = (product: number, qty: number): OrderItem => ({
     name: PRODUCTS[product]!.name,
