@@ -36,11 +36,15 @@ it('every maker has an example picture, except the one that is coming soon', () 
 it('every field is used by its maker', () => {
   const root = join(import.meta.dirname, '../..');
   const textOf = (path: string) => readFileSync(join(root, path), 'utf8');
-  const prepared = ['studio/core/qr.ts', 'studio/core/values.ts', 'studio/core/plan/remodel.ts'];
+  const prepared: Record<string, string[]> = {
+    qr_plaque: ['studio/core/qr.ts'],
+    remodel: ['studio/core/plan/remodel.ts'],
+  };
   const ignored = makers
     .filter(({ local }) => !local)
     .flatMap(({ id, fields }) => {
-      const code = [`engine/blender/makers/${id}.py`, ...prepared].map(textOf).join();
+      const files = [`engine/blender/makers/${id}.py`, 'studio/core/values.ts', ...(prepared[id] ?? [])];
+      const code = files.map(textOf).join();
       // The fields of the printer tests begin with "t_", which their code removes.
       const isRead = ({ key }: MakerField) => new RegExp(`\\b${key.replace(/^t_/, '')}\\b`).test(code);
       return fields.filter((field) => !isRead(field)).map(({ key }) => `${id}.${key}`);
