@@ -5,9 +5,9 @@ import type { Currency } from './moneycalc.js';
  * The version in which each member of a record, and each value that it may have, was added to the book. Only those
  * after version 35 are listed.
  *
- * A new member doesn't compile without a line here. Give it the version after `BOOK_VERSION`. An earlier Pelmora
- * doesn't know the member: it would drop it, and sync the book without it. The new version makes it leave the book
- * alone.
+ * A new member doesn't compile without a line here. Its version is the highest number so far plus 1, even if that
+ * number isn't released yet. An earlier Pelmora doesn't know the member: it would drop it, and sync the book without
+ * it. The new version makes it leave the book alone.
  */
 const SINCE: Record<Exclude<MemberOrValue, InVersion35>, number> = {
   'doubts.otherValue': 36,

@@ -66,6 +66,7 @@ export interface AgentWork {
    * "Working now" lists the work, closing and restarting ask the owner first, and sync waits.
    */
   atWork(work: Work): () => void;
+  /** Returns the agent's instructions for the AI. They are written in prompt.ts. */
   systemPrompt(agent: TeamEntry): string;
   assign(id: string, task: string, files?: Attachment[], extra?: JobExtra): 'gone' | 'queued' | 'started';
   /** Returns why an agent can't do this job now, or '' if they can. */

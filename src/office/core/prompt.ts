@@ -33,6 +33,10 @@ export function profile(biz: BusinessProfile, longest = Infinity): string {
 export const kindOfBusiness = ({ type }: BusinessProfile): string =>
   TEMPLATES[type as BusinessType]?.label ?? 'small business';
 
+/**
+ * Returns an agent's instructions. Several features also send them, with `askAgent()`, and parse the answer. A new rule
+ * for how answers look could break these features.
+ */
 export function systemPrompt(agent: TeamEntry, biz: BusinessProfile, now: Date): string {
   return [
     `You are ${agent.name}, the ${agent.role} on the AI team at ${biz.name || 'a small business'} (${kindOfBusiness(biz)}).`,

@@ -96,7 +96,9 @@ export async function stopAgain(target: TargetView): Promise<void> {
   if (!alert || !seen.print || statusErr || answerFor(id) !== 'stop') return;
   const stop = await stopPrint(id, seen.print, false, true);
   // The owner may have stopped it by hand.
-  if (alert.stopped || stop.end === 'unheard' || stop.end === 'over') return;
+  if (alert.stopped) return;
+  // An earlier stop that wasn't heard is already in the history, and this one will be repeated.
+  if (stop.end === 'unheard' || stop.end === 'over') return;
   await noteStop(target, alert, stop);
   announce(target, alert);
   redraw();

@@ -258,7 +258,7 @@ export interface TargetView {
   id: string;
   name: string;
   kind: PrinterKind | 'usb';
-  /** A saved printer, which can be asked and stopped. Otherwise it is a webcam on its own. */
+  /** Whether it is a saved printer, even if that is switched off. Otherwise it is a webcam on its own. */
   connected: boolean;
   /** The printer's own camera sends single pictures. */
   printerCam: boolean;
