@@ -123,6 +123,10 @@ export function wrongText(field: MakerField, values: Values): string {
   return isText && text.trim() && applies(field.show, values) ? wontFit(text, field) : '';
 }
 
+/** Whether the maker costs money: usesAi() for the owner's AI key, usesMeshy() for Meshy credits. */
+export const usesAi = ({ pre }: MakerDescriptor): boolean => pre === 'ai_remodel' || pre === 'ai_floorplan';
+export const usesMeshy = ({ pre }: MakerDescriptor): boolean => pre === 'meshy';
+
 /** Whether the maker needs a picture with these values. */
 export const takesPicture = (
   { needs, imageFor }: Pick<MakerDescriptor, 'needs' | 'imageFor'>,

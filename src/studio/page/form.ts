@@ -5,7 +5,6 @@ import { PROV } from '../../ai/core/providers.js';
 import { EST_CREDITS, MESHY_PRICE } from '../../threed/core/meshy_price.js';
 import { fieldsOf } from './fields.js';
 import { stuInputHtml, thumbOf } from './inputs.js';
-import { usesAi, usesMeshy } from './make.js';
 import { own } from './own.js';
 import { resultOf, type WindowActions } from './result.js';
 import { stopRun } from './runs.js';
@@ -13,7 +12,7 @@ import { CLOCK_SVG, signSvg } from './signs.js';
 import { STU } from './state.js';
 import { isOlder, stuModels, type StudioView } from './view.js';
 import type { MakerDescriptor } from '../core/channels.js';
-import { takesPicture } from '../core/values.js';
+import { takesPicture, usesAi, usesMeshy } from '../core/values.js';
 
 interface FormActions extends WindowActions {
   back(): void;

@@ -9,7 +9,7 @@ import { MESHY_USD } from '../../threed/core/meshy_price.js';
 import { FIGURE_KEPT } from '../../threed/core/channels.js';
 import type { MakerDescriptor, StudioRequest, StudioResult } from '../core/channels.js';
 import { coloredFile } from '../../models/core/model.js';
-import { takesPicture, wrongText } from '../core/values.js';
+import { takesPicture, usesAi, usesMeshy, wrongText } from '../core/values.js';
 import { own } from './own.js';
 import { runsChanged, stopRun } from './runs.js';
 import { signSvg } from './signs.js';
@@ -20,10 +20,6 @@ const MOST = 2;
 
 type Made = Extract<StudioResult, { ok: true }>;
 type Refused = Extract<StudioResult, { ok: false }>;
-
-/** Whether the maker costs money: usesAi() for the owner's AI key, usesMeshy() for Meshy credits. */
-export const usesAi = ({ pre }: MakerDescriptor): boolean => pre === 'ai_remodel' || pre === 'ai_floorplan';
-export const usesMeshy = ({ pre }: MakerDescriptor): boolean => pre === 'meshy';
 
 /** Forms that are asking whether to download something. Another click on the Make button must not ask again. */
 const askingForms = new WeakSet<StudioView>();
