@@ -4,7 +4,6 @@ import numpy as np
 from wire import Refused
 
 from . import flat_paint, parts, solid, surface
-from .rays import Rays
 
 
 MOST_SHELLS = 60
@@ -62,7 +61,7 @@ def closed(shape):
     if best and best.open_edges() and np.bincount(best.shells()).max() < 4:
         small, large = (np.linalg.norm(s.normals(), axis=1).sum() for s in (best, sound))
         best = best if small > FLAKES * large else None
-    return inside_out(surface.merged([sound, best] if best else [sound]))
+    return solid.inside_out(surface.merged([sound, best] if best else [sound]))
 
 
 def _closed(shape, near):
@@ -117,7 +116,7 @@ def facing_out(shape):
         if whole.open_edges() or len(whole.sizes) != len(shape.sizes):
             return shape
         shape = whole
-    return inside_out(shape) if shape.shells().max(initial=-1) < MOST_SHELLS else shape
+    return solid.inside_out(shape) if shape.shells().max(initial=-1) < MOST_SHELLS else shape
 
 
 def without_walls(shape, flaps=False):
@@ -165,28 +164,6 @@ def without_walls(shape, flaps=False):
         if np.bincount(loose.shells()).max() < 4:
             removed |= flap
     return shape.faces_kept(np.bincount(owner, ~removed, len(shape.sizes)) > 0) if removed.any() else shape
-
-
-def inside_out(shape):
-    """Turns pieces outwards that are inside out. A piece within another one stays a cavity if it was one."""
-    label = shape.shells()
-    wrong = shape.inwards(label)
-    low, high = shape.boxes(label)
-    rays = {}
-    for i in np.flatnonzero(wrong):
-        spots = shape.faces_kept(label == i).points
-        around = np.flatnonzero((low < low[i]).all(1) & (high > high[i]).all(1))
-        for other in around:
-            rays[other] = rays.get(other) or Rays(shape.faces_kept(label == other))
-        wrong[i] = not any(_within(spots, rays[other]) for other in around)
-    if not wrong.any():
-        return shape
-    wrong = wrong[label]
-    return surface.merged([shape.faces_kept(~wrong), shape.faces_kept(wrong).flipped()])
-
-
-def _within(spots, rays):
-    return all(rays.inside(spot) for spot in spots[:: max(1, len(spots) // 40)])
 
 
 def patched(shape):

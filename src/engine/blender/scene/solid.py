@@ -71,13 +71,33 @@ def remeshed(shape, size):
 def closed_rooms(shape, around, size):
     """Returns the cavities of a solid, or None. `around` is its new surface, which has none. Several solids may enclose
     a cavity together."""
-    from .mend import inside_out
-
     found = voxels.rooms(shape, around, size)
     if not found or shape.open_edges():
         return None
     right = inside_out(shape)
     return found if right is shape else voxels.rooms(right, around, size)
+
+
+def inside_out(shape):
+    """Turns pieces outwards that are inside out. A piece within another one stays a cavity if it was one."""
+    label = shape.shells()
+    wrong = shape.inwards(label)
+    low, high = shape.boxes(label)
+    rays = {}
+    for i in np.flatnonzero(wrong):
+        spots = shape.faces_kept(label == i).points
+        around = np.flatnonzero((low < low[i]).all(1) & (high > high[i]).all(1))
+        for other in around:
+            rays[other] = rays.get(other) or Rays(shape.faces_kept(label == other))
+        wrong[i] = not any(_within(spots, rays[other]) for other in around)
+    if not wrong.any():
+        return shape
+    wrong = wrong[label]
+    return surface.merged([shape.faces_kept(~wrong), shape.faces_kept(wrong).flipped()])
+
+
+def _within(spots, rays):
+    return all(rays.inside(spot) for spot in spots[:: max(1, len(spots) // 40)])
 
 
 WALL = 3
