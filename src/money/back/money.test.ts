@@ -1,5 +1,6 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { setTimeout } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { dayKey } from '../../base/core/dates.js';
 import { offerPhones } from '../../phone/back/offer.js';
@@ -457,8 +458,11 @@ function gifts() {
     return id;
   };
   const add = async (name: string) => good(await shop.calls.product_save({ name })).product.id;
-  const say = async (id: string, product: string | null, remember = true) =>
+  const say = async (id: string, product: string | null, remember = true) => {
     good(await shop.calls.order_link(id, 0, product, remember));
+    // What is sold next has to be later than this, by the clock.
+    await setTimeout(2);
+  };
   return { productOf, sell, add, say };
 }
 
