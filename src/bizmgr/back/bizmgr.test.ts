@@ -103,6 +103,7 @@ test('an order is handed over once the files for all its codes are made, and onl
     name: 'Sign for Kate Miller',
     count: 1,
     material: 'PETG',
+    color: 'Red',
   }));
   expect(await next.calls.ordermade(two.id, CODES[1]!.toUpperCase(), mila)).toEqual({
     ok: true,

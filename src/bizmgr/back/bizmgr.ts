@@ -235,8 +235,10 @@ export function register(ctx: Context): void {
       pieces.map(async ({ code }) => (code === null ? null : files.of(id, code))),
     );
     const whole = myShop()
-      .orders.withMaterials(pieces)
-      .flatMap(({ name, count, material }, i) => (found[i] ? [{ ...found[i], name, count, material }] : []));
+      .orders.filaments(id, pieces)
+      .flatMap(({ piece, ...filament }) =>
+        found[piece] ? [{ ...found[piece], name: pieces[piece]!.name, ...filament }] : [],
+      );
     return whole.length === pieces.length
       ? {
           ok: true,

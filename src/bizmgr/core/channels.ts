@@ -1,6 +1,7 @@
 import type { Result } from '../../base/core/result.js';
 import type { Size } from '../../models/core/model.js';
 import type { MadeFor } from '../../money/core/book.js';
+import type { PieceFilament } from '../../money/core/channels.js';
 import type { ShopMonth } from './shop_facts.js';
 import type { StockLine, TodayOrder, WeekNumbers } from './shop_data.js';
 
@@ -67,11 +68,8 @@ export interface PieceFile {
   colored: string | null;
 }
 
-export interface OrderPiece extends PieceFile {
+export interface OrderPiece extends PieceFile, Omit<PieceFilament, 'piece'> {
   name: string;
-  count: number;
-  /** The material to print it in, e.g. "PETG". */
-  material: string;
 }
 
 export interface WeekRange {

@@ -104,18 +104,11 @@ test('letters stay on top of a tag, and each color gets its filament, for an ope
   const { path } = (plate.files as { path: string }[]).find((file) => file.path.endsWith('.3mf'))!;
   expect(printedBy(path)).toMatchObject({ objects: 6, height: open.height, tools: [0, 1, 2, 3] });
   expect(unzipEntry(readFileSync(path), '3D/3dmodel.model')!.toString()).not.toContain('Filament 5');
-  // On an order's plate, the stencil and the grid keep the colors that their buyer has seen. The last piece gets the
-  // filament that its product takes.
-  const sold = [...models.slice(0, 4), { ...models[4], color: '#123456' }];
-  const order = await session.send({
-    cmd: 'studio',
-    recipe: 'batch_plate',
-    params: { ...params, color_chosen: true, models: sold },
-    out: dir,
-  });
+  // On an order's plate, the stencil and the grid keep the colors that their buyer has seen.
+  const sold = { ...params, color_chosen: true, models: models.slice(0, 4) };
+  const order = await session.send({ cmd: 'studio', recipe: 'batch_plate', params: sold, out: dir });
   const colored = (order.files as { path: string }[]).find((file) => file.path.endsWith('.3mf'))!;
-  const filaments = unzipEntry(readFileSync(colored.path), '3D/3dmodel.model')!.toString();
-  expect(filaments).toMatch(/"Filament 7" displaycolor="#123456FF"/);
+  expect(unzipEntry(readFileSync(colored.path), '3D/3dmodel.model')!.toString()).toContain('Filament 6');
 });
 
 test('painted faces are printed in their colors', async () => {

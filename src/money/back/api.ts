@@ -3,6 +3,8 @@ import type { PiecesOf } from '../core/order_pieces.js';
 import type { OrderSummary, ShopSettings } from '../core/book.js';
 import type { LowStockItem, MoneySummary, OrderStatus, StockLeft } from '../core/orders.js';
 import type { FeeTables } from '../core/fees.js';
+import type { PieceFilament } from '../core/channels.js';
+import type { MadePiece } from '../core/counts.js';
 import type { layoutOf } from '../core/plates.js';
 
 export { cleanSettings } from './records.js';
@@ -56,7 +58,8 @@ interface ShopApi {
      * Returns what is needed to lay out the order's pieces on build plates: their folder's name and the printer's bed.
      */
     layout(id: string): ReturnType<typeof layoutOf>;
-    withMaterials<P extends { productId: string | null }>(pieces: readonly P[]): (P & { material: string })[];
+    /** Returns what these pieces of an order are printed in. */
+    filaments(id: string, pieces: readonly MadePiece[]): PieceFilament[];
     /**
      * Moves an order to another step. Moving it to Done, Packed or Shipped takes stock, and moving it back returns
      * what wasn't printed.
@@ -83,7 +86,7 @@ const CLOSED: ShopApi = {
     pieces: () => Promise.resolve(() => ({ pieces: [] })),
     wanted: () => new Map(),
     layout: () => ({ title: 'order', bed: null }),
-    withMaterials: (pieces) => pieces.map((piece) => ({ ...piece, material: '' })),
+    filaments: () => [],
     setStatus: () => ({ ok: false, error: CLOSED_MSG }),
   },
 };

@@ -15,12 +15,12 @@ export async function changedPlates({ orders }: ShopBook): Promise<ReadonlyMap<s
   const changed = plates.filter(canBePrinted).map(async (plate): Promise<[string, Plate][]> => {
     const newest = plate.stl && (await newerPlate(plate.stl));
     if (!newest) return [];
-    const { id, name, material } = plate;
+    const { id, name, material, color } = plate;
     // Only a 3MF file counts as colored. In the 3D Workshop's own files, colors just tell the pieces of a plate apart,
     // and nobody chose them.
     const files = { stl: newest.stl, colored: newest.threemf ?? null };
     const rest = { sliced: null, grams: null, seconds: null, state: 'todo' } as const;
-    return [[id, { id: reprintId(id), name, material, ...files, ...rest }]];
+    return [[id, { id: reprintId(id), name, material, color, ...files, ...rest }]];
   });
   return new Map((await Promise.all(changed)).flat());
 }

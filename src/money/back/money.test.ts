@@ -188,6 +188,33 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
   expect(await left()).toEqual([900, 920, 880]);
 });
 
+test('each plate has its own color, and takes the filament of that color', async () => {
+  good(await shop.calls.stock_save('spools', { material: 'PLA', color: 'Matte red', grams: 1000 }));
+  good(await shop.calls.product_save({ name: 'Bowl' }));
+  // There is no orange roll. Nobody chose a color for the gift.
+  const items = ['Vase Color:Teal', 'Vase Color:Red', 'Vase Color:Orange', 'Bowl Color:Black', 'Gift '].map(
+    (item) => ({ name: item.split(' ')[0], variations: item.split(' ')[1] }),
+  );
+  const sold = good(await shop.calls.order_save({ items })).order;
+  const { pieces } = good(await shop.calls.order_pieces(sold.id));
+  const colorsOf = async (vases: number) => {
+    const printed = pieces.map((piece) => (piece.name === 'Vase' ? { ...piece, count: vases } : piece));
+    const { filaments } = good(await shop.calls.order_filaments(sold.id, printed));
+    return filaments.map(({ count, color }) => `${count} ${color}`);
+  };
+  expect(await colorsOf(3)).toEqual(['1 Teal', '1 Matte red', '1 Orange', '1 Black', '1 Teal']);
+  expect((await colorsOf(1))[0]).toBe('1 Teal or Matte red or Orange');
+
+  const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
+  const plates = ['Teal', 'Matte red'].map((color) => ({ stl, material: 'PLA', color }));
+  const { file } = good(await shop.calls.order_file(sold.id, plates, madeForPieces(sold, pieces, []))).order;
+  const left = async () => good(await shop.calls.state()).spools.map(({ grams }) => grams);
+  good(await shop.calls.plate_is(sold.id, file!.plates[1]!.id, 'printed'));
+  expect(await left()).toEqual([1000, 969.75]);
+  await move(sold.id, 'done');
+  expect(await left()).toEqual([939.5, 969.75]);
+});
+
 test('items still find a product after it was renamed, and a recipe takes the new roll after the old one is empty', async () => {
   await order();
   good(await shop.calls.product_save({ id: vase, name: 'Tall vase' }));

@@ -7,10 +7,11 @@ import { MONEY_EVENT, type MoneyCalls, type ShopPrinter } from '../core/channels
 import { lacksCosts } from '../core/moneycalc.js';
 import { wantedPieces } from '../core/order_pieces.js';
 import { isOpen } from '../core/orders.js';
-import { layoutOf, withMaterials } from '../core/plates.js';
+import { layoutOf } from '../core/plates.js';
 import { offerShop } from './api.js';
 import { fileCalls, type FileContext } from './file_calls.js';
 import { Follower } from './follow.js';
+import { filamentsOf } from './needs.js';
 import { presentIn } from './not_here.js';
 import { orderCalls } from './order_calls.js';
 import { findOrders } from './orders.js';
@@ -80,7 +81,7 @@ export function register(ctx: Context): void {
           piecesOf,
         ),
       layout: (id) => layoutOf(shop.order(id), savedPrinters(log)),
-      withMaterials: (pieces) => withMaterials(pieces, shop.book),
+      filaments: (id, pieces) => filamentsOf(shop.book, shop.order(id), pieces),
       setStatus: (id, step) => {
         try {
           return { ok: true, ...shop.move(shop.order(id), step) };

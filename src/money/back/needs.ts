@@ -1,9 +1,11 @@
 import { codeColors } from '../../personalize/back/api.js';
 import type { Plate, ShopBook, ShopOrder } from '../core/book.js';
-import { filamentOf } from '../core/item_filament.js';
+import type { PieceFilament } from '../core/channels.js';
+import { colorsOfItem, filamentOf } from '../core/item_filament.js';
 import { stockInUse, nameKeyIn } from '../core/recipe_stock.js';
 import { wantedIn, type StockKind, type StockLine } from '../core/orders.js';
-import { countsOf, type SoldItem, type SoldOrder } from '../core/counts.js';
+import { withMaterials } from '../core/plates.js';
+import { countsOf, type MadePiece, type SoldItem, type SoldOrder } from '../core/counts.js';
 import { finishingOf, thousandths, stockUsedByPlates } from '../core/stock_entries.js';
 
 type Order = SoldOrder & { items: readonly SoldItem[] };
@@ -46,11 +48,10 @@ function needsByRecipe(book: ShopBook, order: Order): StockLine[] {
 }
 
 /**
- * Returns the pieces in the order's print file as if they were the order's items. The order itself may have been
- * changed since the file was made.
+ * Returns pieces of the order's print file as if they were the order's items. The order itself may have been changed
+ * since the file was made.
  */
-function itemsInFile({ products }: ShopBook, { items, file }: ShopOrder): SoldItem[] {
-  const pieces = file?.madeFor?.pieces ?? [];
+function itemsInFile({ products }: ShopBook, { items }: ShopOrder, pieces: MadePiece[] = []): SoldItem[] {
   if (pieces.length === 0) return items;
   return pieces.flatMap(({ name, productId, count, code }): SoldItem[] => {
     const item =
@@ -78,17 +79,38 @@ function itemsInFile({ products }: ShopBook, { items, file }: ShopOrder): SoldIt
   });
 }
 
+/** Returns what these pieces are printed in. A piece whose filament isn't known gets that of the others. */
+export function filamentsOf(book: ShopBook, order: ShopOrder, pieces: readonly MadePiece[]): PieceFilament[] {
+  const found = withMaterials(pieces, book).flatMap(({ material, ...made }, piece) => {
+    const sold = itemsInFile(book, order, [made]).map((item) => ({
+      piece,
+      material,
+      color: colorsOfItem(item, book, codeColors()),
+      count: item.qty,
+    }));
+    if (sold.every(({ count }) => Number.isInteger(count))) return sold;
+    // Only some of the pieces that were sold are printed, and it isn't known in which colors.
+    const color = [...new Set(sold.map((one) => one.color))].join(' or ');
+    return { piece, material, color, count: made.count };
+  });
+  const usual = (wanted: string) => found.find(({ material, color }) => color && material === wanted)?.color;
+  return found.map((one) => ({ ...one, color: one.color || (usual(one.material) ?? '') }));
+}
+
 /**
  * Returns the filament that printing one plate takes. The slicer's grams say how much it is. Without them, all plates
- * take the same. The recipes' total is more accurate than the slicer's, so a plate never takes more than the other
- * plates have left of that total.
+ * of one color take the same. The recipes' total is more accurate than the slicer's, so a plate never takes more than
+ * the other plates have left of that total.
  */
 export function needsOfPlate(
   book: ShopBook,
   order: ShopOrder,
-  { id: plateId, material, grams, extra }: Plate,
+  { id: plateId, material, color, grams, extra }: Plate,
 ): StockLine[] {
-  const needed = needs(book, { items: itemsInFile(book, order) }).filter(({ kind }) => kind === 'spools');
+  const pieces = itemsInFile(book, order, order.file?.madeFor?.pieces);
+  const ofColor = pieces.filter((item) => colorsOfItem(item, book, codeColors()) === color);
+  const items = ofColor.length > 0 ? ofColor : pieces;
+  const needed = needs(book, { items }).filter(({ kind }) => kind === 'spools');
   const filamentOfPlate = (wanted: string) => {
     const ofMaterial = needed.filter(({ id }) =>
       book.spools.some((spool) => spool.id === id && spool.material === wanted),
@@ -99,7 +121,10 @@ export function needsOfPlate(
   const total = sumOf(filament);
   // Only a sliced plate surely has a material. So plates are alike if they take the same filament.
   const alike = order.file!.plates.filter(
-    (plate) => !plate.extra && filamentOfPlate(plate.material).some((line) => filament.includes(line)),
+    (plate) =>
+      !plate.extra &&
+      plate.color === color &&
+      filamentOfPlate(plate.material).some((line) => filament.includes(line)),
   );
   const others = extra ? [] : alike.filter(({ id }) => id !== plateId);
   const used = stockUsedByPlates({ ...order, file: { plates: others } });

@@ -11,6 +11,7 @@ import { printers } from '../../printer/back/api.js';
 import { elsewhere } from '../../sync/back/api.js';
 import type { Plate, ShopOrder } from '../core/book.js';
 import type { MoneyCalls } from '../core/channels.js';
+import type { MadePiece } from '../core/counts.js';
 import { editTimes, withEdits } from '../core/edits.js';
 import { FILE_OUTDATED, madeForPieces, materialsOf } from '../core/made_for.js';
 import { pickKey, productMatcher, withItemRemembered } from '../core/match.js';
@@ -19,6 +20,7 @@ import { reprintId } from '../core/plate_id.js';
 import { canBePrinted, isPrinted, isToPrint } from '../core/plates.js';
 import { progressElsewhere } from '../core/progress_elsewhere.js';
 import { asEarlierFile, updateStock, withPrintEntry, withRunningPrints } from './enter_stock.js';
+import { filamentsOf } from './needs.js';
 import { notHere } from './not_here.js';
 import { changeOrder, findOrders, linkOrders, withOrder } from './orders.js';
 import { cleanOrder, cleanPlate } from './records.js';
@@ -34,6 +36,7 @@ type Calls = Pick<
   | 'order_link'
   | 'order_printer'
   | 'order_pieces'
+  | 'order_filaments'
   | 'order_file'
   | 'plate_sliced'
   | 'plate_is'
@@ -120,6 +123,11 @@ export function orderCalls(
     },
 
     order_pieces: async (id) => ({ ok: true, ...(await shop.pieces())(shop.order(id)) }),
+
+    order_filaments: (id, pieces) => ({
+      ok: true,
+      filaments: filamentsOf(shop.book, shop.order(id), list(pieces) as MadePiece[]),
+    }),
 
     order_file(id, made, madeFor, from) {
       shop.store.check();
@@ -226,7 +234,7 @@ export function orderCalls(
     if (made.length === 0) throw new PlainError('This order has nothing to print.');
     const materials = materialsOf(order.items, shop.book);
     return made.map((value) => {
-      const { stl, colored, material } = fields(value);
+      const { stl, colored, material, color } = fields(value);
       if (material == null && materials.length > 1)
         throw new PlainError(`These pieces need different plates: ${listed(materials)}.`);
       const path = ctx.inModels(stl);
@@ -237,6 +245,7 @@ export function orderCalls(
         colored: inColors,
         name: basename(dirname(path)),
         material: material ?? materials[0] ?? '',
+        color,
       });
     });
   }

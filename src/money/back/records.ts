@@ -272,6 +272,7 @@ export function cleanPlate(value: unknown): Plate {
     grams: maybe(p.grams, (n) => within(n, 0, 1e6, null)),
     seconds: maybe(p.seconds, (n) => within(n, 0, 1e8, null)),
     material: str(p.material, 20),
+    color: str(p.color) || undefined,
     state: oneOf(p.state, PLATE_STATES, 'todo'),
     print: typeof p.print === 'string' ? str(p.print, 40) : undefined,
     alsoPrints: unlessEmpty(list(p.alsoPrints).map((print) => str(print, 40))),

@@ -138,6 +138,11 @@ export interface Plate {
   seconds: number | null;
   /** What it is printed in, such as "PLA" or "ABS / ASA". Empty if that isn't known. */
   material: string;
+  /**
+   * The color of its filament, such as "Teal", or all colors of its pieces, such as "Navy + White". Missing if the whole
+   * order takes the same filament, and in files of earlier versions.
+   */
+  color?: string;
   state: PlateState;
   /** The id of the print that `state` is about. Another computer may have made this print. */
   print?: string;

@@ -13,6 +13,7 @@ import type {
   Spool,
   StockItem,
 } from './book.js';
+import type { MadePiece } from './counts.js';
 import type { FeeTables } from './fees.js';
 import type { OrderMoney, PieceCost } from './moneycalc.js';
 import type { OrderPieces } from './order_pieces.js';
@@ -34,6 +35,16 @@ interface ShopProduct extends Product {
   cost: PieceCost;
   /** Tells the seller that there's a newer version of the 3D file. Empty if there's none. */
   newer: string;
+}
+
+/** What `count` pieces of one kind are printed in. */
+export interface PieceFilament {
+  /** The index of this kind in the list of pieces. */
+  piece: number;
+  count: number;
+  material: string;
+  /** All colors of a piece, the main color first, such as "Navy + White". Empty if nobody chose any. */
+  color: string;
 }
 
 export interface ShopPrinter {
@@ -200,6 +211,8 @@ export interface MoneyCalls {
   order_printer(id: string, printer: string | null): Result<{ order: OrderView; preset: PresetFor | null }>;
   /** Returns what the order's print file has to hold. */
   order_pieces(id: string): Result<OrderPieces>;
+  /** Returns what these pieces are printed in. Those of one product may have been sold in several colors. */
+  order_filaments(id: string, pieces: MadePiece[]): Result<{ filaments: PieceFilament[] }>;
   /**
    * Saves the print file that was made for an order, and moves the order to "File ready". `madeFor`: what the file
    * holds, and what the order asked for when making it began. `from`: the order's step at that time. If it has been
@@ -207,7 +220,7 @@ export interface MoneyCalls {
    */
   order_file(
     id: string,
-    plates: { stl: string; colored?: string | null; material?: string }[],
+    plates: { stl: string; colored?: string | null; material?: string; color?: string }[],
     madeFor?: MadeFor,
     from?: OrderStatus,
   ): Result<{ order: OrderView; low: LowStockItem[] }>;

@@ -67,6 +67,28 @@ export function colorsOfPieces(
   return pieces.length > 0 ? pieces : [{ colors: inListing, count: 1 }];
 }
 
+/**
+ * Returns the colors that an item is printed in, the main color first, such as "Navy + White". These are the names of
+ * spools. If there is no spool of a color, the buyer's own words for it are returned.
+ */
+export function colorsOfItem(
+  item: Item,
+  book: Pick<ShopBook, 'products' | 'spools' | 'gone'>,
+  colorsOf: ColorsOf,
+): string {
+  const recipe = book.products.find(({ id }) => id === item.productId)?.recipe.colors ?? [];
+  const usual = recipe
+    .toSorted((a, b) => b.grams - a.grams)
+    .map((line) => book.spools.find(({ id }) => id === stockInUse(book, 'spools', line.spool)));
+  const { colors } = colorsOfPieces({}, item, colorsOf)[0]!;
+  const names = (usual.length > 0 ? usual : colors).map((_, i) => {
+    const chosen = colors[i]?.name;
+    const spool = chosen ? spoolFor(chosen, [usual[i] ?? [], book.spools].flat()) : usual[i];
+    return spool?.color ?? chosen;
+  });
+  return [...new Set(names)].filter(Boolean).join(' + ');
+}
+
 /** Returns the codes that an item is made from. Once the order has a print file, the file tells which these are. */
 function codesFor({ items = [], codes = [], file }: Order, item: Item): { code: string; count: number }[] {
   const { codes: own = [], productId, name, qty = 1 } = item;

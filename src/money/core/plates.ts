@@ -1,8 +1,8 @@
 import type { Size } from '../../models/core/model.js';
 import type { OrderFile, Plate, ShopBook, ShopOrder } from './book.js';
-import type { OrderView, ShopPrinter } from './channels.js';
+import type { ShopPrinter } from './channels.js';
 import { stockInUse } from './recipe_stock.js';
-import { isFinished, isOpen, wantedOf } from './orders.js';
+import { isFinished, isOpen } from './orders.js';
 import { lastPrintOf } from './stock_entries.js';
 
 export const isPrinted = ({ plates }: OrderFile): boolean =>
@@ -101,31 +101,3 @@ export function withMaterials<P extends { productId: string | null }>(
   const usual = materials.find(Boolean) ?? '';
   return pieces.map((piece, i) => ({ ...piece, material: materials[i] || usual }));
 }
-
-/**
- * Returns the pieces with the color of their filament, if they are made from a product's own 3D file and take only one.
- * Pieces that were sold in several colors are listed by color.
- */
-export const withColors = <P extends { code: string | null; productId: string | null; count: number }>(
-  pieces: readonly P[],
-  { items, spools }: Pick<OrderView, 'items' | 'spools'>,
-  stock: ShopBook['spools'],
-): (P & { color?: string })[] =>
-  pieces.flatMap((piece) => {
-    const sold = new Map<string | undefined, number>();
-    for (const [i, item] of items.entries()) {
-      if (item.productId !== piece.productId) continue;
-      const [spool, ...others] = spools[i]!;
-      const color = others.length > 0 ? undefined : stock.find(({ id }) => id === spool)?.hex;
-      sold.set(color, (sold.get(color) ?? 0) + wantedOf(item));
-    }
-    const total = [...sold.values()].reduce((sum, qty) => sum + qty, 0);
-    const byColor = [...sold].map(([color, qty]) => ({
-      ...piece,
-      color,
-      count: (piece.count * qty) / total,
-    }));
-    // If only some of the pieces are printed, it isn't known in which colors.
-    const isClear = piece.code === null && total > 0 && byColor.every(({ count }) => Number.isInteger(count));
-    return isClear ? byColor.filter(({ count }) => count > 0) : [piece];
-  });

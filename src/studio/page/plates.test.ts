@@ -33,7 +33,7 @@ test('all pieces of an order are arranged on plates, however many there are', as
     expect(made.filter((one) => one.stl === stl).reduce((sum, one) => sum + one.count, 0)).toBe(count);
 });
 
-test('pieces in another material get their own plate', async () => {
+test('pieces in another material or color get their own plate', async () => {
   const run = ({ models = [] }: StudioRequest) =>
     Promise.resolve({
       ok: true,
@@ -43,15 +43,29 @@ test('pieces in another material get their own plate', async () => {
     studio: { run, onProgress() {} },
     z48: { call: async () => ({ ok: true, over: '' }) },
   });
-  const piece = (name: string, material: string) => ({ stl: `/${name}.stl`, name, count: 2, material });
-  const pieces = [piece('key', 'PLA'), piece('pot', 'PETG'), piece('tag', 'PLA')];
-  expect(await onPlates(pieces, { title: 'order 8001' }, () => {})).toEqual({
+  const piece = (name: string, material: string, color: string) => ({
+    stl: `/${name}.stl`,
+    name,
+    count: 2,
+    material,
+    color,
+  });
+  const pieces = [
+    piece('key', 'PLA', 'Teal'),
+    piece('pot', 'PETG', 'Teal'),
+    piece('bowl', 'PLA', 'Red'),
+    piece('tag', 'PLA', 'Teal'),
+  ];
+  const arranged = (count: number) => onPlates(pieces.slice(0, count), { title: 'order 8001' }, () => {});
+  expect(await arranged(4)).toEqual({
     ok: true,
     plates: [
-      { stl: '/key,tag.stl', material: 'PLA' },
-      { stl: '/pot.stl', material: 'PETG' },
+      { stl: '/key,tag.stl', material: 'PLA', color: 'Teal' },
+      { stl: '/pot.stl', material: 'PETG', color: 'Teal' },
+      { stl: '/bowl.stl', material: 'PLA', color: 'Red' },
     ],
   });
+  expect(await arranged(1)).toEqual({ ok: true, plates: [{ stl: '/key.stl', material: 'PLA' }] });
 });
 
 test.each([

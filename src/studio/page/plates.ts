@@ -13,12 +13,12 @@ interface Piece {
   stl: string;
   /** A file of the same model with its colors. */
   colored?: string | null;
-  /** The color of its filament, if it has no colored file. */
-  color?: string;
   name: string;
   count: number;
   /** The material that the piece is printed in. */
   material?: string;
+  /** The color of its filament, or all its colors, such as "Navy + White". */
+  color?: string;
 }
 
 /** The files of one build plate. */
@@ -26,6 +26,8 @@ interface Plate {
   stl: string;
   colored?: string | null;
   material?: string;
+  /** Missing if all pieces take the same filament. */
+  color?: string;
 }
 
 interface Layout {
@@ -37,8 +39,10 @@ interface Layout {
 }
 
 /**
- * Arranges the pieces of an order on as many build plates as they need. Each plate is printed from one spool, so
- * pieces in different materials get separate plates. A single piece that fits is its own plate.
+ * Arranges the pieces of an order on as many build plates as they need. Most printers hold one spool, so pieces share a
+ * plate only if they take the same filament. Pieces with several colors share it if they have the same ones. Then the
+ * owner can change the spool for all of them at once, and a printer that changes it by itself wastes the least filament.
+ * A single piece that fits is its own plate.
  */
 export async function onPlates(
   pieces: readonly Piece[],
@@ -46,16 +50,20 @@ export async function onPlates(
   tell: (line: string) => void,
 ): Promise<Result<{ plates: Plate[] }>> {
   const plates: Plate[] = [];
-  for (const material of new Set(pieces.map((piece) => piece.material))) {
-    const ofMaterial = pieces.filter((piece) => piece.material === material);
-    const arranged = await ofOneMaterial(ofMaterial, layout, tell);
+  const filamentOf = ({ material, color }: Piece) => `${material} ${color}`;
+  const filaments = new Set(pieces.map(filamentOf));
+  for (const filament of filaments) {
+    const alike = pieces.filter((piece) => filamentOf(piece) === filament);
+    const arranged = await ofOneFilament(alike, layout, tell);
     if (!arranged.ok) return arranged;
-    plates.push(...arranged.plates.map((plate) => ({ ...plate, material })));
+    const { material, color } = alike[0]!;
+    const spool = { material, ...(filaments.size > 1 && { color }) };
+    plates.push(...arranged.plates.map((plate) => ({ ...plate, ...spool })));
   }
   return { ok: true, plates };
 }
 
-async function ofOneMaterial(
+async function ofOneFilament(
   pieces: readonly Piece[],
   layout: Layout,
   tell: (line: string) => void,

@@ -10,16 +10,7 @@ vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
 /** Makes an order's print file. Meanwhile, the order's product gets another 3D file. */
 async function make(piece: object, row?: object, orders: object[] = []) {
   const item = { name: 'Vase', qty: 2, total: 20, productId: 'pd1', variations: '', codes: [] };
-  const order = {
-    id: 'or1',
-    ref: '1',
-    status: 'new',
-    items: [item],
-    spools: [[]],
-    note: '',
-    codes: [],
-    file: null,
-  };
+  const order = { id: 'or1', ref: '1', status: 'new', items: [item], note: '', codes: [], file: null };
   const product = { id: 'pd1', name: 'Vase', model: '/Models/old/model.stl', recipe: { colors: [] } };
   const state = { board: [order], printers: [], products: [product], spools: [], low: [], settings: {} };
   const answers: Record<string, (...given: unknown[]) => object> = {
@@ -27,6 +18,7 @@ async function make(piece: object, row?: object, orders: object[] = []) {
     'money:order_pieces': () => ({
       pieces: [{ code: null, design: null, productId: 'pd1', name: 'Vase', count: 2, ...piece }],
     }),
+    'money:order_filaments': () => ({ filaments: [{ piece: 0, material: 'PLA', color: '', count: 2 }] }),
     'money:orders': () => ({ orders }),
     'personalize:decode': () => ({ rows: [row] }),
     'money:order_file': (_id, _plates, madeFor) => {

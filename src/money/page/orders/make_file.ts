@@ -7,7 +7,7 @@ import type { PrinterCalls, PrintPreset } from '../../../printer/core/channels.j
 import { checkPreset, MATERIALS, QUALITIES, STRENGTH, SUPPORTS } from '../../../printer/core/tables.js';
 import { UNSUPPORTED } from '../../../printer/core/words.js';
 import { onPlates } from '../../../studio/page/api.js';
-import { filamentFor, layoutOf, nextPlate, withColors, withMaterials } from '../../core/plates.js';
+import { filamentFor, layoutOf, nextPlate } from '../../core/plates.js';
 import { madeForPieces, materialsOf } from '../../core/made_for.js';
 import { back, changesSaved, orderOf, printerOf, reload, shop, ST } from '../state.js';
 import { makePieces } from './make_pieces.js';
@@ -32,12 +32,13 @@ export async function makeFile(id: string): Promise<void> {
     const { pieces, doubts } = await makePieces(order, onProgress);
     // The seller may have picked another printer while the pieces were made.
     const layout = layoutOf(orderOf(id) ?? order, shop().printers);
-    const colored = withColors(pieces, order, shop().spools);
-    const named = withMaterials(colored, shop()).map(({ title, ...piece }) => ({ ...piece, name: title }));
-    const { plates } = orThrow(
-      await onPlates(named, layout, onProgress),
-      "The pieces couldn't be arranged on the plate.",
-    );
+    const notArranged = "The pieces couldn't be arranged on the plate.";
+    const { filaments } = orThrow(await attempt(back.order_filaments(id, pieces)), notArranged);
+    const toArrange = filaments.map(({ piece, ...filament }) => {
+      const { stl, colored, title } = pieces[piece]!;
+      return { stl, colored, name: title, ...filament };
+    });
+    const { plates } = orThrow(await onPlates(toArrange, layout, onProgress), notArranged);
     // Records the 3D files that the plates were made from. `shop()` may already have newer ones, if the seller picked
     // another file while the plates were laid out. The order must then count as outdated.
     const used = pieces.flatMap(({ code, productId, stl }) =>

@@ -43,15 +43,19 @@ test('the print of a canceled order can be ended by hand only if its printer no 
 });
 
 test.each([
-  [null, ['Gold', 'Pink'], 'Your buyer chose Gold and Pink. Its file has no colors'],
-  ['plate_1.3mf', ['Teal'], 'Your buyer chose Teal. For all its colors'],
-])(
-  "the seller reads which colors the buyer chose if the plate's colored file is %j",
-  (colored, colors, words) => {
-    const file = { plates: [{ id: 'pl1', state: 'todo', stl: 'plate_1.stl', colored, grams: null }] };
-    const order = { id: 'or1', status: 'file', items: [], live: {}, file, colors };
-    Object.assign(ST, { d: { products: [], printers: [], board: [order], settings: {} }, order: 'or1' });
-    draw(document.body, printPart(order as unknown as OrderView));
-    expect(document.body.textContent).toContain(words);
-  },
-);
+  [{ colored: null }, ['Gold', 'Pink'], 'Your buyer chose Gold and Pink. Its file has no colors'],
+  [{ colored: 'plate_1.3mf' }, ['Teal'], 'Your buyer chose Teal. For all its colors'],
+  [
+    { colored: 'plate_1.3mf', color: 'Teal + White' },
+    ['Teal + White', 'Red'],
+    'This plate is Teal + White. For',
+  ],
+  [{ colored: null, color: 'Red' }, ['Teal + White', 'Red'], ''],
+])('the seller reads about the colors of a plate with %j if the buyer chose %j', (more, colors, words) => {
+  const file = { plates: [{ id: 'pl1', state: 'todo', stl: 'plate_1.stl', grams: null, ...more }] };
+  const order = { id: 'or1', status: 'file', items: [], live: {}, file, colors };
+  Object.assign(ST, { d: { products: [], printers: [], board: [order], settings: {} }, order: 'or1' });
+  draw(document.body, printPart(order as unknown as OrderView));
+  const found = document.querySelector('p.notice, p.hint')?.textContent ?? '';
+  expect(found.slice(0, words.length || undefined)).toBe(words);
+});

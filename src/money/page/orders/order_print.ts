@@ -115,8 +115,8 @@ function fileCard(order: OrderView, isBusy: boolean): Drawn {
   );
 }
 
-const plateNumbers = ({ grams, seconds, material }: Plate): string =>
-  [grams !== null && `${Math.round(grams)} g`, seconds !== null && duration(seconds / 3600), material]
+const plateNumbers = ({ grams, seconds, color, material }: Plate): string =>
+  [grams !== null && `${Math.round(grams)} g`, seconds !== null && duration(seconds / 3600), color, material]
     .filter(Boolean)
     .join(' · ');
 
@@ -140,8 +140,9 @@ function correctionButtons(order: OrderView, plate: Plate, isBusy: boolean): Dra
 }
 
 function fileActions(order: OrderView, printer: ShopPrinter | undefined, isBusy: boolean): Drawn {
-  const { id, file, colors } = order;
+  const { id, file } = order;
   const next = nextPlate(file);
+  const colors = next?.color ? [next.color] : order.colors;
   const { stl } = next ?? file!.plates[0]!;
   const isSendable = printer && canSend(order);
   // One sliced plate is enough: the others are sliced when they are sent.
@@ -161,7 +162,7 @@ function fileActions(order: OrderView, printer: ShopPrinter | undefined, isBusy:
         losesColors ? 'p.notice' : 'p.hint',
         { key: 'colors' },
         // The file may have other colors: it doesn't know what the buyer chose in the listing and not in the code.
-        colors.length > 0 && `Your buyer chose ${listed(colors)}. `,
+        colors.length > 0 && `${next!.color ? 'This plate is' : 'Your buyer chose'} ${listed(colors)}. `,
         isSendable && 'Sent from here, it prints in one color. ',
         lacksColors
           ? 'Its file has no colors: choose them in your slicer.'

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { OfficeApi } from '../../../office/core/context.js';
 import { checkPreset } from '../../../printer/core/tables.js';
 import { own, ST } from '../state.js';
-import { sendOrder } from './send_file.js';
+import { sendLabel, sendOrder } from './send_file.js';
 
 // `plm`, the bridge to the back end, has to exist before the imports: some modules subscribe to its events at once.
 vi.hoisted(() => vi.stubGlobal('plm', { z48: { on() {} } }));
@@ -119,4 +119,12 @@ test.each<[string, Slice, (RegExp | 'hidden' | 'deleted' | 'sliced' | 'printed')
     // My shop is closed, so the office shows the message as well.
     expect(note).toHaveBeenLastCalledWith(`Order #1: ${words}`, is === 'failed');
   }
+});
+
+test.each([
+  [[], 'Send plate 1 to Ruby'],
+  [['Teal + White', 'Red'], 'Send plate 1 (Teal PLA) to Ruby'],
+])('for two plates in the colors %j, the button says which roll to load', (colors, label) => {
+  const plates = [0, 1].map((i) => ({ state: 'todo', material: 'PLA', color: colors[i] }));
+  expect(sendLabel({ file: { plates } } as never, { name: 'Ruby' } as never)).toBe(label);
 });

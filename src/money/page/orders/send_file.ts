@@ -38,9 +38,11 @@ export const canSend = (order: OrderView): boolean =>
 export function sendLabel({ file }: OrderView, { name }: ShopPrinter): string {
   const { plates } = file!;
   const next = nextPlate(file)!;
-  // If the plates differ in material, the label names it, because the seller has to load it first.
-  const material = plates.some((plate) => plate.material !== next.material) && next.material;
-  const plateName = `plate ${plates.indexOf(next) + 1}${material ? ` (${material})` : ''}`;
+  // If the plates take different filaments, the label names the one to load first. A plate that is sent from here is
+  // printed in its main color.
+  const isMixed = plates.some(({ color, material }) => color || material !== next.material);
+  const filament = [next.color?.split(' + ')[0], next.material].filter(Boolean).join(' ');
+  const plateName = `plate ${plates.indexOf(next) + 1}${isMixed && filament ? ` (${filament})` : ''}`;
   return `Send ${plates.length > 1 ? `${plateName} ` : ''}to ${name}`;
 }
 
