@@ -28,10 +28,13 @@ function workOf(item: InboxItem, text: string): string {
   return !notes || /\[\d{1,2}\]/.test(work) ? work + (neighbours.research?.plainSources(item) ?? '') : work;
 }
 
+/** Without these attributes, a table pasted into an email has no lines, and its columns touch. */
+const TABLE = '<table border="1" cellpadding="6" style="border-collapse: collapse"';
+
 /** Copies the answer as it looks on the screen, without Markdown's stars and hashes. */
 export function copyAnswer(item: InboxItem, text: string): Promise<boolean> {
   const work = workOf(item, text);
-  return copyText(unmarked(work), mdHtml(work));
+  return copyText(unmarked(work), mdHtml(work).replaceAll('<table', TABLE));
 }
 
 export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: string): Promise<Said> {

@@ -146,6 +146,16 @@ test('messages and code are copied without Markdown and without the notes to the
   expect(await text.text()).toBe('Run this:\n# Sizes\nwide = 2**3 * **more');
 });
 
+test('a table keeps its lines in an email', async () => {
+  S.inbox[0]!.text = 'Dear Ann,\n\n| Home | Price |\n|---|---|\n| 9 Elm St | $605,000 |';
+  const written = vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
+  office.openView(S.inbox[0]!);
+  click('Copy');
+  await expect.poll(line).toBe('Copied.');
+  const html = await written.mock.lastCall![0][0]!.getType('text/html');
+  expect(await html.text()).toMatch(/<table [^>]*border="1".*\$605,000/s);
+});
+
 test('a postscript that the owner adds to a letter is copied with it', () => {
   S.inbox[0]!.text = received('<send>\nDear Ann\n</send>\nCall her.', '', false);
   office.openView(S.inbox[0]!);
