@@ -66,7 +66,7 @@ async function handing(first: readonly Edit[]) {
 }
 
 test('letters stay on top of a tag, and each color gets its filament, for an open model and a saved one', async () => {
-  const { session, base, keep, dir, parts } = await handing(KEYCHAIN);
+  const { session, base, keep, dir, parts, inColors } = await handing(KEYCHAIN);
   const open = printedBy(await keep({ sid: 'open', base, ops: [] }));
   expect(open).toMatchObject({ objects: 1, tools: [0, 1, 2] });
   expect(open.height).toBeGreaterThan(5.3);
@@ -104,6 +104,10 @@ test('letters stay on top of a tag, and each color gets its filament, for an ope
   const { path } = (plate.files as { path: string }[]).find((file) => file.path.endsWith('.3mf'))!;
   expect(printedBy(path)).toMatchObject({ objects: 6, height: open.height, tools: [0, 1, 2, 3] });
   expect(unzipEntry(readFileSync(path), '3D/3dmodel.model')!.toString()).not.toContain('Filament 5');
+  // The plate has the same colors in the 3D Workshop.
+  const { blend } = plate.model as { blend: string };
+  const shown = unzipEntry(readFileSync(await inColors(blend)), '3D/3dmodel.model')!.toString();
+  expect(shown).toContain('displaycolor="#E11D48FF"');
   // On an order's plate, the stencil and the grid keep the colors that their buyer has seen.
   const sold = { ...params, color_chosen: true, models: models.slice(0, 4) };
   const order = await session.send({ cmd: 'studio', recipe: 'batch_plate', params: sold, out: dir });

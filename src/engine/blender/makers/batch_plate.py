@@ -9,7 +9,7 @@ import bpy
 import numpy as np
 from kit.cake import cake
 from kit.outline import rect
-from scene import colors, fitting, importing, parts, stl, surface
+from scene import colors, fitting, importing, parts, solid, stl, surface
 from wire import Refused
 
 from .shared import joints, pictures, threemf
@@ -52,6 +52,12 @@ def run(params, out, say):
             'too_much': True,
             'error': 'So many copies of such detailed models are too much for one job. Take fewer copies, or simplify the models first.',
         }
+    # The 3D Workshop shows the chosen colors. If there are none, its colors tell the models apart.
+    for i, shape in enumerate(shapes):
+        shape.colors[:] = i % len(COLORS)
+        if palette:
+            look = [surface.from_triangles(s.points, s.triangles()[0], slots) for _, s, slots in looks[i]]
+            solid.recolored(shape, surface.merged(look))
     say('Filling the plates')
     # There is always a tiny gap, because pieces that touch would print as one.
     plates = packed(copies, bed, max(p.spacing, 0.03), p.rotate)
@@ -89,14 +95,11 @@ def run(params, out, say):
             threemf.save_things(path, things, palette, (bed[0] / 2, bed[1] / 2))
             files.append(file_entry(path, f'Plate {n} in its colors'))
             prints[-1]['threemf'] = path
-        whole.colors = np.repeat([i % len(COLORS) for i, *_ in plate], [len(s.sizes) for s in copied]).astype(
-            np.int32
-        )
         whole.points = whole.points + ((n - 1) * (bed[0] + 25), 0, 0)
         used, whole.colors = np.unique(whole.colors, return_inverse=True)
         whole.colors = whole.colors.astype(np.int32)
         needs = [need for need in needs if need != stl.HOLD]
-        parts.make(f'Plate {n}', whole, [COLORS[c] for c in used], needs=needs, plate=n)
+        parts.make(f'Plate {n}', whole, [(palette or COLORS)[c] for c in used], needs=needs, plate=n)
     total = len(copies)
     text = f'{counted(total, "piece")} on {counted(len(plates), "plate")}, {p.spacing:g} mm apart. Print one copy first to check it.'
     return model(
