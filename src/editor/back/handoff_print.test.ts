@@ -201,7 +201,7 @@ test('a model of two plates still has two after it is saved again, also when it 
   const open = new EditSession({ exe: realEngine(), src: (made.model as { blend: string }).blend });
   onTestFinished(() => open.kill());
   await open.open();
-  const more = box([5, 5, 5], [280, 90, 10], '#e11d48');
+  const more = box([5, 5, 5], [205, 0, 10], '#e11d48');
   const saved = await open.save(0, [more]);
   const sizes = saved.files.plates?.map(({ stl }) => measured(stl!).size.map(Math.round));
   expect(sizes).toEqual([

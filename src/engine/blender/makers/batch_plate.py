@@ -95,7 +95,8 @@ def run(params, out, say):
             threemf.save_things(path, things, palette, (bed[0] / 2, bed[1] / 2))
             files.append(file_entry(path, f'Plate {n} in its colors'))
             prints[-1]['threemf'] = path
-        whole.points = whole.points + ((n - 1) * (bed[0] + 25), 0, 0)
+        # In the 3D Workshop, the middle of the first plate is at (0, 0).
+        whole.points = whole.points + ((n - 1) * (bed[0] + 25) - bed[0] / 2, -bed[1] / 2, 0)
         used, whole.colors = np.unique(whole.colors, return_inverse=True)
         whole.colors = whole.colors.astype(np.int32)
         needs = [need for need in needs if need != stl.HOLD]
@@ -123,12 +124,12 @@ def sheets(count, bed):
     def add(studio):
         shown = min(count, 6)
         far = (shown * bed[0] + (shown - 1) * 25, bed[1])
-        corners = [(x, y, 0) for x in (0, far[0]) for y in (0, far[1])]
+        corners = [(x - bed[0] / 2, y - bed[1] / 2, 0) for x in (0, far[0]) for y in (0, far[1])]
         studio.frame(np.concatenate([studio.points, np.array(corners, float)]))
         studio.aim(VIEW, studio.scene.render.resolution_x, studio.scene.render.resolution_y)
         for n in range(shown):
             body = cake([(rect(bed[0], bed[1], 8), -2.5, -0.05, 'Bed')], {'Bed': '#4b4f5a'})[0].moved(
-                bed[0] / 2 + n * (bed[0] + 25), bed[1] / 2
+                n * (bed[0] + 25), 0
             )
             part = pictures.shown(body)
             mesh = part.data.copy()
