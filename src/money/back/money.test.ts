@@ -171,6 +171,7 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
   // The buyer's color replaces the recipe's main filament. The letters stay white.
   expect((await sell('', { variations: 'Primary color:Black' })).spools).toEqual([[white, black]]);
   expect((await sell('', { variations: 'Color:Black' })).spools).toEqual([[white, spool]]);
+  expect((await sell('', { variations: 'Letter color:Black' })).spools).toEqual([[black, spool]]);
 
   // One item with two pieces in different colors.
   const listed = await sell('', { qty: 2, variations: `Personalization:${codeOf(1, 1)} ${codeOf(1, 0)}` });
@@ -186,10 +187,18 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
   expect(made.spools).toEqual([[white, spool]]);
   good(await shop.calls.plate_is(again.id, made.file!.plates[0]!.id, 'printed'));
   expect(await left()).toEqual([900, 920, 880]);
+
+  // The vase's recipe has only one spool.
+  const vases = await sell('', { name: 'Vase', variations: `Personalization:${codeOf(0, 1)}` });
+  const inFile = good(await shop.calls.order_pieces(vases.id)).pieces;
+  expect(good(await shop.calls.order_filaments(vases.id, inFile)).filaments).toMatchObject([
+    { color: 'Teal + White' },
+  ]);
 });
 
 test('each plate has its own color, and takes the filament of that color', async () => {
   good(await shop.calls.stock_save('spools', { material: 'PLA', color: 'Matte red', grams: 1000 }));
+  good(await shop.calls.stock_save('spools', { material: 'PETG', color: 'Red', grams: 0 }));
   good(await shop.calls.product_save({ name: 'Bowl' }));
   // There is no orange roll. Nobody chose a color for the gift.
   const items = ['Vase Color:Teal', 'Vase Color:Red', 'Vase Color:Orange', 'Bowl Color:Black', 'Gift '].map(
@@ -210,9 +219,9 @@ test('each plate has its own color, and takes the filament of that color', async
   const { file } = good(await shop.calls.order_file(sold.id, plates, madeForPieces(sold, pieces, []))).order;
   const left = async () => good(await shop.calls.state()).spools.map(({ grams }) => grams);
   good(await shop.calls.plate_is(sold.id, file!.plates[1]!.id, 'printed'));
-  expect(await left()).toEqual([1000, 969.75]);
+  expect(await left()).toEqual([1000, 969.75, 0]);
   await move(sold.id, 'done');
-  expect(await left()).toEqual([939.5, 969.75]);
+  expect(await left()).toEqual([939.5, 969.75, 0]);
 });
 
 test('items still find a product after it was renamed, and a recipe takes the new roll after the old one is empty', async () => {

@@ -4,7 +4,7 @@ import type { SoldOrder } from './counts.js';
 import type { StockLine } from './orders.js';
 import { nameKeyIn, nameKeyOf, stockInUse } from './recipe_stock.js';
 import { stockUsedBy } from './stock_entries.js';
-import { chosenColorsIn, comparable } from './variations.js';
+import { chosenColorsIn, comparable, LETTERS } from './variations.js';
 
 type Line = Recipe['colors'][number];
 
@@ -46,12 +46,17 @@ export function filamentOf(
   // An option that is only called "Color" may be about the letters of the piece.
   const isMainColor = /\b(?:primary|main|base) colou?r *:/i.test(item.variations ?? '');
   for (const piece of pieces) {
-    const isClear = isMainColor || recipe.length === 1 || recipe.length === piece.colors.length;
-    for (const line of isClear ? inColors(recipe, piece.colors, book, used) : recipe)
+    const colors = byFilament(piece.colors, recipe, item);
+    const isClear = isMainColor || recipe.length === 1 || recipe.length === colors.length;
+    for (const line of isClear ? inColors(recipe, colors, book, used) : recipe)
       grams.set(line.spool, (grams.get(line.spool) ?? 0) + (line.grams * piece.count) / count);
   }
   return [...grams].map(([spool, ofPiece]) => ({ spool, grams: ofPiece }));
 }
+
+/** Returns the colors in the order of the recipe's filaments: if only the letters have one, that isn't the first. */
+const byFilament = (colors: Colors, recipe: readonly Line[], { variations = '' }: Item): Colors =>
+  recipe.length > 1 && colors.length === 1 && LETTERS.test(variations) ? [null, ...colors] : colors;
 
 /** Returns the colors of an item's pieces, which the buyer chose in the listing or in the codes. */
 export function colorsOfPieces(
@@ -80,10 +85,14 @@ export function colorsOfItem(
   const usual = recipe
     .toSorted((a, b) => b.grams - a.grams)
     .map((line) => book.spools.find(({ id }) => id === stockInUse(book, 'spools', line.spool)));
-  const { colors } = colorsOfPieces({}, item, colorsOf)[0]!;
-  const names = (usual.length > 0 ? usual : colors).map((_, i) => {
+  const colors = byFilament(colorsOfPieces({}, item, colorsOf)[0]!.colors, recipe, item);
+  // A recipe may leave out the letters that a code asks for. Without a code, a second color may be that of a key ring.
+  const count =
+    item.codes?.length || usual.length === 0 ? Math.max(colors.length, usual.length) : usual.length;
+  const names = Array.from({ length: count }, (_, i) => {
     const chosen = colors[i]?.name;
-    const spool = chosen ? spoolFor(chosen, [usual[i] ?? [], book.spools].flat()) : usual[i];
+    const ofMaterial = book.spools.filter(({ material }) => material === (usual[i] ?? { material }).material);
+    const spool = chosen ? spoolFor(chosen, [usual[i] ?? [], ofMaterial].flat()) : usual[i];
     return spool?.color ?? chosen;
   });
   return [...new Set(names)].filter(Boolean).join(' + ');

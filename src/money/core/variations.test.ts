@@ -35,6 +35,7 @@ test.each([
   ['Fruit:Orange', ''],
   ['Hardware color:Gold', ''],
   ['Hardware color:Gold,Keychain color:Teal', 'Teal,Gold'],
+  ['Letter color:Gold,Sign color:Teal', 'Teal,Gold'],
 ])('the color chosen in %j is %j', (variations, color) => {
   expect(chosenColorsIn(variations).join()).toBe(color);
 });

@@ -57,7 +57,8 @@ export function parseVariations(
 
 /** Returns the colors that the buyer chose for an item, the main color first. */
 export function chosenColorsIn(variations: string): string[] {
-  const placeOf = (choice: string) => (MAIN_COLOR.test(choice) ? 0 : UNPRINTED.test(choice) ? 2 : 1);
+  const placeOf = (choice: string) =>
+    MAIN_COLOR.test(choice) ? 0 : LETTERS.test(choice) ? 2 : UNPRINTED.test(choice) ? 3 : 1;
   const choices = choicesIn(variations)
     .split(',')
     .filter(
@@ -67,6 +68,10 @@ export function chosenColorsIn(variations: string): string[] {
     .toSorted((a, b) => placeOf(a) - placeOf(b));
   return choices.every((choice) => UNPRINTED.test(choice)) ? [] : choices.map(valueOf);
 }
+
+/** "Letter color:Gold" is about the letters on a sign. But a cake topper may have nothing else. */
+export const LETTERS =
+  /\b(?:letter(?:ing)?|text|name|font|initial)s? colou?r[^:]*:|(?:schrift|text|buchstaben|namens?)farbe[^:]*:/i;
 
 /**
  * "Hardware color:Gold" is about the metal ring of a keychain, and not about its filament. "Ring color:Gold" may be
