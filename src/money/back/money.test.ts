@@ -197,7 +197,9 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
 });
 
 test('each plate has its own color, and takes the filament of that color', async () => {
-  good(await shop.calls.stock_save('spools', { material: 'PLA', color: 'Matte red', grams: 1000 }));
+  const red = good(
+    await shop.calls.stock_save('spools', { material: 'PLA', color: 'Matte red', grams: 1000 }),
+  ).item;
   good(await shop.calls.stock_save('spools', { material: 'PETG', color: 'Red', grams: 0 }));
   good(await shop.calls.product_save({ name: 'Bowl' }));
   // There is no orange roll. Nobody chose a color for the gift.
@@ -222,6 +224,13 @@ test('each plate has its own color, and takes the filament of that color', async
   expect(await left()).toEqual([1000, 969.75, 0]);
   await move(sold.id, 'done');
   expect(await left()).toEqual([939.5, 969.75, 0]);
+
+  // A roll gets another name after the file was made. Its plate must not take the filament of the others, too.
+  const two = good(await shop.calls.order_save({ items: items.slice(0, 2) })).order;
+  const made = good(await shop.calls.order_file(two.id, plates, madeForPieces(two, [], []))).order;
+  good(await shop.calls.stock_save('spools', { id: red.id, color: 'Silk red' }));
+  for (const { id } of made.file!.plates) good(await shop.calls.plate_is(two.id, id, 'printed'));
+  expect(await left()).toEqual([909.25, 939.5, 0]);
 });
 
 test('items still find a product after it was renamed, and a recipe takes the new roll after the old one is empty', async () => {

@@ -107,9 +107,16 @@ export function needsOfPlate(
   order: ShopOrder,
   { id: plateId, material, color, grams, extra }: Plate,
 ): StockLine[] {
-  const pieces = itemsInFile(book, order, order.file?.madeFor?.pieces);
-  const ofColor = pieces.filter((item) => colorsOfItem(item, book, codeColors()) === color);
-  const items = ofColor.length > 0 ? ofColor : pieces;
+  const plates = order.file!.plates.filter((plate) => !plate.extra);
+  const pieces = itemsInFile(book, order, order.file!.madeFor?.pieces).map((item) => ({
+    item,
+    color: colorsOfItem(item, book, codeColors()),
+  }));
+  // A color may have changed since the file was made, e.g. because its roll was renamed. The plates without pieces of
+  // their color share the pieces without a plate of theirs, so that none is taken from stock twice.
+  const matched = (name?: string) =>
+    [pieces, plates].every((all) => all.some((one) => one.color === name)) ? name : null;
+  const items = pieces.flatMap((piece) => (matched(piece.color) === matched(color) ? piece.item : []));
   const needed = needs(book, { items }).filter(({ kind }) => kind === 'spools');
   const filamentOfPlate = (wanted: string) => {
     const ofMaterial = needed.filter(({ id }) =>
@@ -120,10 +127,9 @@ export function needsOfPlate(
   const filament = filamentOfPlate(material);
   const total = sumOf(filament);
   // Only a sliced plate surely has a material. So plates are alike if they take the same filament.
-  const alike = order.file!.plates.filter(
+  const alike = plates.filter(
     (plate) =>
-      !plate.extra &&
-      plate.color === color &&
+      matched(plate.color) === matched(color) &&
       filamentOfPlate(plate.material).some((line) => filament.includes(line)),
   );
   const others = extra ? [] : alike.filter(({ id }) => id !== plateId);
