@@ -127,6 +127,7 @@ export function demoShop(now = Date.now()): ShopBook {
       lowGrams: 150,
       lowCount: 5,
       phoneAlerts: true,
+      changesFilament: false,
       started: dayKey(now - 130 * DAY),
     },
     fees: FEE_DEFAULTS,

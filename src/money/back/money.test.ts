@@ -215,6 +215,8 @@ test('each plate has its own color, and takes the filament of that color', async
   };
   expect(await colorsOf(3)).toEqual(['1 Teal', '1 Matte red', '1 Orange', '1 Black', '1 Teal']);
   expect((await colorsOf(1))[0]).toBe('1 Teal or Matte red or Orange');
+  good(await shop.calls.settings({ changesFilament: true }));
+  expect(await colorsOf(3)).toEqual(Array(5).fill('1 '));
 
   const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
   const plates = ['Teal', 'Matte red'].map((color) => ({ stl, material: 'PLA', color }));

@@ -71,6 +71,7 @@ export function cleanSettings(value: unknown): ShopSettings {
     lowGrams: within(s.lowGrams, 0, 5000, 150),
     lowCount: within(s.lowCount, 0, 10_000, 5),
     phoneAlerts: s.phoneAlerts !== false,
+    changesFilament: s.changesFilament === true,
     started: day(s.started),
   });
 }

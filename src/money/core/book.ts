@@ -47,6 +47,8 @@ export interface ShopSettings {
   lowGrams: number;
   lowCount: number;
   phoneAlerts: boolean;
+  /** The printers change filament by themselves, so all colors of an order share a plate. */
+  changesFilament: boolean;
   started: string | null;
 }
 

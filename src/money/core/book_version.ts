@@ -12,6 +12,7 @@ import type { Currency } from './moneycalc.js';
 const SINCE: Record<Exclude<MemberOrValue, InVersion35>, number> = {
   'doubts.otherValue': 36,
   'plates.color': 37,
+  'settings.changesFilament': 38,
 };
 
 /** The version of the shop's book that this Pelmora writes. */

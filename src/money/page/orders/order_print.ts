@@ -2,6 +2,7 @@ import { listed } from '../../../base/core/listed.js';
 import { attempt } from '../../../base/page/attempt.js';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { press } from '../../../base/page/kit/drawn.js';
+import { tickOf } from '../../../base/page/kit/form.js';
 import { news } from '../../../base/page/kit/news.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
@@ -24,7 +25,7 @@ import { duration } from '../words.js';
 
 export function printPart(order: OrderView): Drawn {
   const { id, file } = order;
-  const { printers } = shop();
+  const { printers, settings } = shop();
   const printer = printerOf(order);
   const work = ST.work.get(id);
   const isBusy = work?.is === 'busy';
@@ -64,9 +65,15 @@ export function printPart(order: OrderView): Drawn {
     el(
       'details.fold',
       { key: 'help' },
-      el('summary', 'Printers without a network connection, and Bambu Lab printers'),
+      el('summary', 'Filament changers, Bambu Lab, and offline printers'),
       el(
         'div.stack.hint',
+        tickOf(
+          'My printer changes filament by itself (AMS, MMU)',
+          settings.changesFilament,
+          (changesFilament) => void change(back.settings({ changesFilament })),
+          'From the next file on, all colors of an order share a plate.',
+        ),
         el(
           'p',
           'No network connection? Make the file, open it in your slicer (or Bambu Studio), print as usual, then use the buttons at the top to move the order along.',
