@@ -64,7 +64,7 @@ describe('tags and titles', () => {
   });
 
   test('a title for Etsy has no character that Etsy refuses', () => {
-    const title = 'Vase & Lamp & Café: Boho Decor: 8" ✨ Gift';
+    const title = 'Vase & Lamp&Café: Boho Decor: 8" ✨ Gift';
     expect(rules.cleanTitle(title).title).toBe('Vase & Lamp and Café: Boho Decor, 8" Gift');
     expect(rules.cleanTitle(title, 'tiktok').title).toBe(title);
   });
