@@ -250,7 +250,7 @@ test('an agent gets the prices, costs, filament and printers of the shop, but no
   await shop.calls.settings({ kwh: 0.345, labourRate: 18 });
   await shop.calls.fees({ tiktok: { referralPct: 8.5 } });
   expect(good(await calls.facts('Price a print')).facts).toContain(
-    'Costs in My shop: filament without a price of its own $20 per kg; power 120 W at $0.345 per kWh; 5% of prints fail; work $18 an hour; Etsy takes: Listing renewal (1 × $0.20), Transaction fee 6.5%, Payment processing 3% + $0.25, Offsite Ads 15%; TikTok Shop takes: Referral fee 8.5%.',
+    'Costs in My shop: filament without a price of its own $20 per kg; power 120 W at $0.345 per kWh; 5% of prints fail; work $18 an hour; Etsy takes: Listing renewal (1 × $0.20), Transaction fee 6.5%, Payment processing 3% + $0.25, only for sales from Offsite Ads 15%; TikTok Shop takes: Referral fee 8.5%.',
   );
 
   const white = { material: 'PLA' as const, color: 'White', grams: 420, costPerKg: 20 };

@@ -71,10 +71,13 @@ export const hasNoOrders = ({ now, before, underWay }: ShopMonth): boolean =>
 export const rate = (amount: number, { currency }: Pick<ShopSettings, 'currency'>): string =>
   `${CURRENCIES[currency]}${amount}`;
 
-/** "TikTok Shop takes: Referral fee 8%" */
+/** "TikTok Shop takes: Referral fee 8%". An agent that adds the fee for ads to every sale would price too high. */
 const feesOf = (source: 'etsy' | 'tiktok', fees: FeeTables): string | false => {
   const { lines } = feesFor({ source, items: 1, offsite: true }, fees);
-  return lines.length > 0 && `${SOURCES[source]} takes: ${lines.map(({ label }) => label).join(', ')}`;
+  return (
+    lines.length > 0 &&
+    `${SOURCES[source]} takes: ${lines.map(({ label }) => label.replace('Offsite Ads', 'only for sales from Offsite Ads')).join(', ')}`
+  );
 };
 
 /** The rates as text. A rate of 0 is left out, because the seller doesn't count that cost. */
