@@ -48,8 +48,13 @@ test.each([
   ['1.000', 1000],
   ['1.125', 1.125],
   ['0,18', 0.18],
-])('%s of a part is %f', (typed, pieces) => {
-  expect(readPieces(typed)).toBe(pieces);
+  ['1,250', 1250],
+  ['3,482', 3.482, 'de-DE'],
+  ['1,000', 1, 'de-DE'],
+  ['1.000', 1000, 'de-DE'],
+  ['1.250,5', 1250.5, 'de-DE'],
+])('%s of a part is %f', (typed, pieces, locale = 'en-US') => {
+  expect(readPieces(typed, locale)).toBe(pieces);
 });
 
 test.each([

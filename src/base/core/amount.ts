@@ -44,8 +44,14 @@ export function readAmount(typed: string, unit = '', isCoarse = unit === 'pcs'):
  */
 export const hasDecimalComma = (locale: string): boolean => (0.5).toLocaleString(locale).includes(',');
 
-/** Reads the quantity of a part. "1.000" is a thousand magnets, but "1.125" may be kilos and stays 1.125. */
-export const readPieces = (text: string): number | null => readAmount(text, '', /[.,]000\s*$/.test(text));
+/**
+ * Reads the quantity of a part. "1.000" is a thousand magnets, but "1.125" may be kilos and stays 1.125. "3,482" is
+ * 3.482 where the locale has a decimal comma, as on a German scale.
+ */
+export function readPieces(text: string, locale: string): number | null {
+  const isDecimal = hasDecimalComma(locale) && /^[^.,]*,[^.,]*$/.test(text);
+  return isDecimal ? readAmount(text.replace(',', '.')) : readAmount(text, '', /[.,]000\s*$/.test(text));
+}
 
 /**
  * Reads a duration: "1.5", "1:30", "1h 30" or "90 min". A number without a unit is in the field's unit; after another

@@ -116,7 +116,7 @@ function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: s
         ? n.toFixed(decimals).replace(/(?<=\.\d\d)0$/, '')
         : String(+n.toFixed(decimals));
   const read = ({ value: typed }: HTMLInputElement) => {
-    if (isPieces) return readPieces(typed);
+    if (isPieces) return readPieces(typed, navigator.language);
     const amount = readAmount(typed, unit, decimals < 3 && (isMoney || decimals === 0));
     return amount !== null && whole !== undefined && typed.includes('%') ? (amount / 100) * whole : amount;
   };

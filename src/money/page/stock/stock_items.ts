@@ -89,7 +89,7 @@ function stockItemRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem)
           // Unlike `keydown`, this event also covers leaving the field, and comes once per entry.
           onchange: ({ target }: Event) => {
             const field = target as HTMLInputElement;
-            const amount = readPieces(field.value);
+            const amount = readPieces(field.value, navigator.language);
             field.value = '';
             if (amount) void add(amount);
           },
@@ -107,7 +107,7 @@ function stockItemRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem)
         (line) => save({ lowAt: line }),
         `Warn me below, ${name}`,
         String(settings.lowCount),
-        readPieces,
+        (typed) => readPieces(typed, navigator.language),
       ),
     ),
     el(
