@@ -16,6 +16,9 @@ test.each([
   'What fees do I pay for a vase on TikTok?',
   'Reply to Anna, who asks for a discount on 12 planters',
   'Was soll der Geisterübertopf kosten, mehr als der alte Preis?',
+  'Welchen Umsatz hatte ich im Dezember?',
+  'Vergleiche die Verkäufe beider Jahre',
+  'Welche Duftöle muss ich nachbestellen?',
 ])('needs the numbers of the shop: %s', (task) => expect(asksShop(task)).toBe(true));
 
 test.each([

@@ -9,8 +9,9 @@ const NUMBERS = words(
   String.raw`(?:in|out of|low) (?:on )?stock\b|stock (?:up|list|level)|inventory|restock|reorder|run(?:s|ning)? (?:out|low)|shopping list|supplies\b`,
   String.raw`filaments?\b|spools?\b|PLA\b|PETG\b|TPU\b|ASA\b|resin\b|which (?:color|colour|material|printer)|(?:our|my|the) printers?\b|print (?:batch|queue|list|plan|schedule|next|first|this week|today|tomorrow)|production|batch\b`,
   String.raw`(?:which|what|all) (?:of (?:my|our) )?(?:products?|items?|pieces?|designs?)\b|(?:my|our|the) (?:shop|store|business)(?: is)? (?:doing|going)|how(?: i|['’])s (?:my|our|the) (?:shop|store|business)|(?:last|this) (?:month|quarter|year) compare`,
-  // German, Spanish, French, Italian, Portuguese
-  'preis|gewinn|verdien|kostet|lager|verkauf|rabatt|angebot|precio|ganancia|cuesta|vend[eu]|descuento|prix|bénéfice|coûte|ventes?|remise|stock|prezz|guadagn|scont|preço|lucro|desconto',
+  String.raw`preis|ums[aä]tz|einnahmen\b|gewinn|verdien|kostet|kosten\b|gebühr|lohnt|wie ?viele?\b|lager|bestand\b|vorr[aä]t|nachbestell|verk[aä]uf|rabatt|angebot`,
+  // Spanish, French, Italian, Portuguese
+  'precio|ganancia|cuesta|vend[eu]|descuento|prix|bénéfice|coûte|ventes?|remise|stock|prezz|guadagn|scont|preço|lucro|desconto',
 );
 
 /**
