@@ -146,6 +146,7 @@ test('a candle maker without a printer can stock wax by the kilogram and gets a 
   await box.getByLabel('How many Wax to add').press('Enter');
   await box.getByText('3.625', { exact: true }).waitFor();
   expect(app.saved<ShopBook>('money.json').parts[0]).toMatchObject({ lowAt: 1.125, unitCost: 8 });
+  await box.getByText('A new price? It counts for all sales').waitFor();
 
   await tab('Products');
   await box.getByRole('button', { name: 'Add a product' }).first().click();

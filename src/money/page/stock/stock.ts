@@ -6,6 +6,7 @@ import { nameOf } from '../../core/recipe_stock.js';
 import { money } from '../../core/moneycalc.js';
 import { newSpool, spoolForm } from './spool_form.js';
 import { back, change, own, shop, show, ST } from '../state.js';
+import { FOR_ALL_SALES } from '../words.js';
 import { thingCard } from './stock_items.js';
 
 export function stockTab(): Drawn {
@@ -29,6 +30,7 @@ export function stockTab(): Drawn {
           ),
     ),
     el('div.shop-pair.even.stock-pair', thingCard('parts'), thingCard('packaging')),
+    el('p.hint', el('b', 'A new price?'), ' ', FOR_ALL_SALES),
     el(
       'p.hint',
       `An item is "running low" at ${settings.lowGrams} g of filament or ${settings.lowCount} pieces left, unless you set its own line. Change the defaults in Fees & settings.`,
