@@ -122,6 +122,9 @@ it('puts a pasted text before the request, and describes the business', () => {
   expect(businessLine({ type: 'contractor', area: 'Kassel und Umgebung' })).toBe(
     'home services business (in Kassel)',
   );
+  expect(businessLine({ type: 'contractor', area: 'Greater Portland, Maine and 30 miles around' })).toBe(
+    'home services business (in Portland, Maine)',
+  );
 });
 
 it('sends only what a letter asks for', () => {

@@ -144,19 +144,17 @@ const SHIPS =
 const BY_WHOM =
   /(?:,? (?:run|made|built|\p{Ll}+ed))? by \p{Lu}[\p{L}\p{M}.'’-]*(?:(?: and| &)? \p{Lu}[\p{L}\p{M}.'’-]*)*/gu;
 
+/** A town, and the state or country after it: prices and permits in Portland, Maine aren't those in Oregon. */
+const PLACE = /^(?:[Gg]reater )?([^,;\n]*)(?:, ?(\p{Lu}[\p{L}.]*\p{L}(?: \p{Lu}\p{L}+)?))?/u;
+
 /**
  * Describes the business for a lookup: "web shop: hand-stitched leather wallets, belts (in Leeds)". The "in" shows
  * that Leeds is a town: many towns are also surnames, and those are removed.
  */
 export function businessLine({ type, area, about, services }: BusinessProfile): string {
   const kind = KIND[type as BusinessType] ?? 'small business';
-  const where = shortened(
-    area
-      ?.trim()
-      .replace(SHIPS, '')
-      .split(/[,;\n]/)[0] ?? '',
-    18,
-  );
+  const [, town = '', region] = PLACE.exec(area?.trim().replace(SHIPS, '') ?? '')!;
+  const where = [shortened(town, 18), region].filter(Boolean).join(', ');
   const firstSentence = /^[^.\n]*/.exec(about?.trim() ?? '')![0].replace(BY_WHOM, '');
   const sells = PERSONAL.test(firstSentence) ? productsIn(services) : firstSentence || productsIn(services);
   const room = 79 - kind.length - 2 - (where ? where.length + 6 : 0);
