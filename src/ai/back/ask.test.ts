@@ -168,6 +168,12 @@ describe('chat completions', () => {
     });
   });
 
+  it('names the pictures if there are several', async () => {
+    const attachments = [PNG, { ...PNG, name: 'hall bath.png' }];
+    const { requests } = await ask({ provider: 'openai', attachments }, () => chatAnswer('Hi'));
+    expect(JSON.stringify(requests[0].body)).toContain('in this order: logo.png, hall bath.png');
+  });
+
   it('sends pictures and PDFs to ChatGPT', async () => {
     const { requests } = await ask({ provider: 'openai', attachments: [PNG, PDF] }, () => chatAnswer('Hi'));
     expect(requests[0].body.messages).toEqual([

@@ -65,10 +65,15 @@ export function checkFiles(files: Attachment[], provider: ProviderId, model: str
     );
 }
 
-/** Returns the task, followed by the content of its text files. Pictures and PDFs are sent separately. */
+/**
+ * Returns the task, followed by the content of its text files. Pictures and PDFs are sent separately. Pictures are
+ * sent without names, so those of several are listed here: the task may speak of "hall bath.jpg".
+ */
 export function withTexts(task: string, files: Attachment[]): string {
+  const pictures = files.filter(isPicture).map(({ name }) => name);
   return (
     task +
+    (pictures.length > 1 ? `\n\n--- Pictures, in this order: ${pictures.join(', ')} ---` : '') +
     files
       .filter((file) => TEXT_TYPES.test(file.mime))
       .map(textOf)
