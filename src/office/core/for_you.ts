@@ -10,6 +10,13 @@ import type { InboxItem } from './state.js';
 export const SEND_RULE =
   'Put what anybody but the owner will read (a letter, post, estimate, page) between a line <send> and a line </send>: it goes out exactly so. What only the owner should read (assumptions, gaps to fill, things to check, advice, answers to their own questions) stands below </send>, after a line "For you:", which stands nowhere else. Prices and dates that you are to mark are named there, with no "(check)" or "[1]" in the text itself. An answer for the owner alone has none of these lines.';
 
+/**
+ * Part of the system prompt. Without it, agents promise to do something "from now on", and the next task knows
+ * nothing of it.
+ */
+export const MEMORY_RULE =
+  'You won\'t remember this task in the next one. If the owner wants something done so from now on, do it now, and give them the sentence to add to your instructions (Team tab), or for prices and facts to Settings, "About your business".';
+
 /** Warning above a text for others, if the agent didn't mark where it begins and ends. */
 export const READ_FIRST = 'This may also hold notes for you: read it before you send it.';
 

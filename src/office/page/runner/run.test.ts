@@ -77,6 +77,7 @@ test('agents are asked to mark texts for others, except in reports to the owner'
   assign('02', 'Weekly prices', [], { report: true });
   await settled();
   expect(asked.map(({ request }) => request.system.includes('<send>'))).toEqual([true, false]);
+  expect(asked[0]!.request.system).toMatch(/from now on, .* your instructions \(Team tab\)/);
   await answer({ text: '<send>\nHi Ann\n</send>\nCall her.' });
   expect(S.inbox[0]!.text).toMatch(/^Hi Ann\n\n.For you:\nCall her\.$/);
   await answer();

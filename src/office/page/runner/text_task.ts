@@ -5,7 +5,7 @@ import { calls } from '../../../base/page/bridge.js';
 import { plainly } from '../../../base/page/attempt.js';
 import { uid } from '../../../base/core/uid.js';
 import { followUpPrompt, withRest } from '../../core/conversation.js';
-import { received, SEND_RULE } from '../../core/for_you.js';
+import { MEMORY_RULE, received, SEND_RULE } from '../../core/for_you.js';
 import type { AgentJob, AgentRuntime, JobResult, LookupOutcome, RunningJob } from '../../core/job.js';
 import { systemPrompt } from '../../core/prompt.js';
 import { PROV } from '../../core/providers.js';
@@ -73,7 +73,7 @@ export async function runText(agent: AgentRuntime, job: AgentJob): Promise<void>
               model,
               system:
                 systemPrompt(isOwnWork ? me : { ...me, instr: STANDS_IN }, S.settings.biz, new Date()) +
-                (job.report ? '' : `\n${SEND_RULE}`) +
+                (job.report ? '' : `\n${SEND_RULE}\n${MEMORY_RULE}`) +
                 (notes.brief ? neighbours.research!.RS_SYS : ''),
               task: asked + facts + (notes.brief && conversation ? OTHER_PAGES : '') + addition(job, notes),
               attachments: job.files.map(({ name, mime, data }) => ({ name, mime, data })),
