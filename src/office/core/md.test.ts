@@ -40,6 +40,7 @@ const CASES: [name: string, text: string, html: string][] = [
     '<p dir="rtl">(1) שלום Ann,</p>\n<ul dir="rtl"><li>مرحبا</li></ul>\n<p>Thanks, דנה</p>',
   ],
   ['sums are not italic', '2*3*4 = 24', '<p>2*3*4 = 24</p>'],
+  ['a sum keeps its plus', '$900\n+ Tax: $60\n= $960', '<p>$900<br>+ Tax: $60<br>= $960</p>'],
   ['an address keeps its underscores', 'x.test/a__b__c', '<p>x.test/a__b__c</p>'],
   ['bold over two lines', '**a\nb**', '<p><strong>a<br>b</strong></p>'],
   [
