@@ -223,18 +223,17 @@ test('flat models print at a good pace, although they are solid', async () => {
   expect(((await slice()) as { seconds: number }).seconds).toBeLessThan(3600);
 });
 
-/** A cube, and the model raised by that many millimeters. */
-const cubeAnd = (model: string, mm: number) =>
-  (cube(15) + model.replace(/\d+$/gm, (z) => String(Number(z) + mm))).replace(
-    'endsolid cube\nsolid cube\n',
-    '',
-  );
+/** A cube, and models that are each raised by that many millimeters. */
+const cubeAnd = (...models: [model: string, mm: number][]) =>
+  [cube(15), ...models.map(([model, mm]) => model.replace(/[\d.]+$/gm, (z) => String(Number(z) + mm)))]
+    .join('')
+    .replaceAll('endsolid cube\nsolid cube\n', '');
 
 test('the owner is warned about an arm that hangs in the air, unless it gets supports', async () => {
   installSlicer();
   const { slice, file, api } = withModel();
   expect(await slice()).toMatchObject({ ok: true, unsupported: false });
-  writeFileSync(file, cubeAnd(box([45, 8, 5]), 10));
+  writeFileSync(file, cubeAnd([box([45, 8, 5]), 10]));
   const done = await slice();
   expect(done).toMatchObject({ ok: true, unsupported: true });
   expect(api.job((done as { job: string }).job)).toMatchObject({ unsupported: true });
@@ -242,11 +241,24 @@ test('the owner is warned about an arm that hangs in the air, unless it gets sup
   expect(await slice({ preset })).toMatchObject({ ok: true, unsupported: false });
 });
 
+test('the owner is warned about a thin hand that begins in mid-air, unless it soon touches its arm', async () => {
+  installSlicer();
+  const { slice, file } = withModel();
+  const arm = cube(0, 5, 5, [20, 2.6, 2]);
+  for (const [mm, unsupported] of [
+    [5, true],
+    [0.8, false],
+  ] as const) {
+    writeFileSync(file, cubeAnd([arm, 12], [cube(0, 22.4, 5, [2.6, 2.6, mm]), 12 - mm]));
+    expect(await slice()).toMatchObject({ ok: true, unsupported });
+  }
+});
+
 test('the owner is warned about a gap that the slicer finds in a model', async () => {
   installSlicer();
   const { slice, file, api } = withModel();
   expect(await slice()).toMatchObject({ ok: true, gap: undefined });
-  writeFileSync(file, cubeAnd(cube(15), 20));
+  writeFileSync(file, cubeAnd([cube(15), 20]));
   const gap = expect.stringContaining('between 15 and 20 mm up there is nothing to print');
   const done = await slice();
   expect(done).toMatchObject({ ok: true, gap });

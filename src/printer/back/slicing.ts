@@ -27,6 +27,7 @@ import type { Printable } from '../core/printable.js';
 import { checkPlate, checkPreset, type PrinterModel } from '../core/tables.js';
 import type { SliceStats } from './api.js';
 import { LIM } from './limits.js';
+import { beginsInMidAir } from './mid_air.js';
 import { ontoPlate } from './one_plate.js';
 import type { PrintJobs } from './print_jobs.js';
 import { runSlicer, slicingStopped } from './run_slicer.js';
@@ -147,7 +148,8 @@ export class Slicing {
       const { seconds, grams } = await resultOf(file, ended, slicer.name);
       const gap = gapIn(ended.output);
       // Supports help neither against a gap nor if nothing holds the part.
-      const unsupported = !gap && !needs.includes('hold') && (await lacksSupports(ended.output, model));
+      const mayHelp = preset.supports === 'off' && !gap && !needs.includes('hold');
+      const unsupported = mayHelp && (await lacksSupports(ended.output, model, file));
       for (const leftover of await readdir(dir))
         if (leftover !== name && leftover !== OWNER)
           // A file that an antivirus still reads can't be deleted now. It is deleted with the folder.
@@ -287,11 +289,11 @@ const FLOATING_PARTS =
   /Floating object part|Floating bridge anchors|Collapsing overhang|has floating (?:regions|cantilever)/;
 
 /** Whether the model needs supports. Joints that print in place float too, but supports would lock them. */
-async function lacksSupports(output: string, model: string): Promise<boolean> {
-  if (!FLOATING_PARTS.test(output)) return false;
-  return readFile(model)
-    .then((bytes) => !hasJoints(readStl(bytes)))
-    .catch(() => true);
+async function lacksSupports(output: string, model: string, file: string): Promise<boolean> {
+  const isJointed = () => readFile(model).then((bytes) => hasJoints(readStl(bytes)));
+  if (FLOATING_PARTS.test(output) && !(await isJointed().catch(() => false))) return true;
+  // PrusaSlicer doesn't warn about small parts. The other slicers do.
+  return file.endsWith('.gcode') && beginsInMidAir(file);
 }
 
 /** Looks at the file, not the exit code: slicers exit with 0 without a file, and with other codes after a good one. */
