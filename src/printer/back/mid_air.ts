@@ -23,12 +23,19 @@ const CELL = 0.4;
 const ROW = 1024;
 const AROUND = [0, -ROW, ROW].flatMap((row) => [row, row - 1, row + 1]);
 
+const inRow = (at: number) => at & (ROW - 1);
+/** The number of a larger area, with sides of 16 cells. */
+const areaOf = (column: number, row: number) => (inRow(row) >> 4) * ROW + (inRow(column) >> 4);
+
 /** The start of a layer with its height, or a move with the filament that it lays down. */
 const LINES = /^(?:;Z:([\d.]+)|G1 X([-\d.]+) Y([-\d.]+)(?: E([\d.]+))?)/gm;
 
 /** Whether a part begins in mid-air, in G-code that PrusaSlicer has made with the settings of `prusaIni`. */
 export async function beginsInMidAir(gcode: string): Promise<boolean> {
   const cells = Array.from<Strand | undefined>({ length: ROW * ROW });
+  /** The top of the plastic below this layer, by area. */
+  const below = new Map<number, number>();
+  const reached = new Set<number>();
   let layer: Strand[] = [];
   let strand: Strand | undefined;
   let [x, y, bottom, top, rest] = [0, 0, 0, 0, ''];
@@ -39,6 +46,8 @@ export async function beginsInMidAir(gcode: string): Promise<boolean> {
     for (const [, z, toX, toY, filament] of text.slice(0, end).matchAll(LINES)) {
       if (z) {
         if (layer.some((part) => falls(lowest(part), top))) return true;
+        for (const area of reached) below.set(area, top);
+        reached.clear();
         [layer, strand, bottom, top] = [[], undefined, top, Number(z)];
         continue;
       }
@@ -46,13 +55,16 @@ export async function beginsInMidAir(gcode: string): Promise<boolean> {
       [x, y] = [Number(toX) / CELL, Number(toY) / CELL];
       if (!filament) strand = undefined;
       if (!filament || !top) continue;
+      // A bridge ends above a wall, however long it is. An arm ends with nothing below it for at least 6 mm around.
+      const area = areaOf(x, y);
+      if (bottom > GAP && !AROUND.some((step) => below.get(area + step)! >= bottom - GAP)) return true;
       if (!strand) layer.push((strand = { bottom, top, filament: 0 }));
       let part = lowest(strand);
       part.filament += Number(filament);
       const steps = Math.ceil(Math.max(Math.abs(x - fromX), Math.abs(y - fromY))) || 1;
       for (let i = 0; i <= steps; i++) {
-        const column = (fromX + ((x - fromX) * i) / steps) & (ROW - 1);
-        const row = (fromY + ((y - fromY) * i) / steps) & (ROW - 1);
+        const column = inRow(fromX + ((x - fromX) * i) / steps);
+        const row = inRow(fromY + ((y - fromY) * i) / steps);
         const at = row * ROW + column;
         if (cells[at] === strand) continue;
         // The neighbors of a part that stands on the plate are joined to it in the next layer. That takes half the time.
@@ -61,6 +73,7 @@ export async function beginsInMidAir(gcode: string): Promise<boolean> {
           if (near && near.top >= bottom - GAP) part = joined(lowest(near), part);
         }
         cells[at] = strand;
+        reached.add(areaOf(column, row));
       }
     }
   }

@@ -241,17 +241,20 @@ test('the owner is warned about an arm that hangs in the air, unless it gets sup
   expect(await slice({ preset })).toMatchObject({ ok: true, unsupported: false });
 });
 
-test('the owner is warned about a thin hand that begins in mid-air, unless it soon touches its arm', async () => {
+test('the owner is warned about thin parts that begin in mid-air, but not about bridges and short drops', async () => {
   installSlicer();
   const { slice, file } = withModel();
-  const arm = cube(0, 5, 5, [20, 2.6, 2]);
-  for (const [mm, unsupported] of [
-    [5, true],
-    [0.8, false],
-  ] as const) {
-    writeFileSync(file, cubeAnd([arm, 12], [cube(0, 22.4, 5, [2.6, 2.6, mm]), 12 - mm]));
-    expect(await slice()).toMatchObject({ ok: true, unsupported });
-  }
+  const arm = cube(0, 5, 5, [15, 2.6, 2]);
+  const hand = (mm: number) => cube(0, 17.4, 5, [2.6, 2.6, mm]);
+  const beam = cube(0, 5, 5, [45, 2.6, 2]);
+  const warned = async (...parts: Parameters<typeof cubeAnd>) => {
+    writeFileSync(file, cubeAnd(...parts));
+    return ((await slice()) as { unsupported: boolean }).unsupported;
+  };
+  expect(await warned([arm, 12], [hand(5), 7])).toBe(true);
+  expect(await warned([arm, 12], [hand(0.8), 11.2])).toBe(false);
+  expect(await warned([beam, 12])).toBe(true);
+  expect(await warned([beam, 12], [cube(15, 40), 0])).toBe(false);
 });
 
 test('the owner is warned about a gap that the slicer finds in a model', async () => {
