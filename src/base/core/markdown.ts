@@ -153,8 +153,8 @@ function extraCells(line: string, columns: number): Token[] {
 
 const TO_TICK = /^(\s*(?:(?:-|\*|\d{1,9}[.)]) +)?)\[ ?\](?= )/;
 
-/** A plus before an amount. As a bullet, it would become the "-" of copied text, which takes the amount off. */
-const ADDS = /^(\s*)\+(?= .*\p{Sc})/u;
+/** A plus, as in "+ Tax: $60". As a bullet, it would become the "-" of copied text, which takes the amount off. */
+const PLUS = /^(\s*)\+(?= )/;
 
 /**
  * Prepares lines for the parser: "•" becomes a bullet, "[ ]" a box to tick, and a line indented below a numbered step
@@ -163,6 +163,8 @@ const ADDS = /^(\s*)\+(?= .*\p{Sc})/u;
 function tidy(lines: string[]): string[] {
   let fence = '';
   let step: { from: number; to: number } | null = null;
+  // Some agents also write "+" as a bullet, but then not every line has an amount.
+  const isSum = lines.every((line) => !PLUS.test(line) || /\p{Sc}/u.test(line));
   return lines.map((line) => {
     const mark = /^\s*(`{3,}|~{3,})/.exec(line)?.[1] ?? '';
     if (fence) {
@@ -173,7 +175,7 @@ function tidy(lines: string[]): string[] {
     const indent = line.search(/\S/);
     if (indent < 0) return line;
     const dashed = line[indent] === '•' ? `${line.slice(0, indent)}-${line.slice(indent + 1)}` : line;
-    const bulleted = dashed.replace(TO_TICK, '$1☐').replace(ADDS, '$1\\+');
+    const bulleted = dashed.replace(TO_TICK, '$1☐').replace(PLUS, isSum ? '$1\\+' : '$&');
     const numbered = /^ *\d{1,9}[.)] +(?=\S)/.exec(line)?.[0].length;
     if (step && indent > step.from && indent < step.to) return ' '.repeat(step.to - indent) + bulleted;
     if (numbered) step = { from: indent, to: Math.min(numbered, indent + 5) };

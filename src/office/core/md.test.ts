@@ -41,6 +41,11 @@ const CASES: [name: string, text: string, html: string][] = [
   ],
   ['sums are not italic', '2*3*4 = 24', '<p>2*3*4 = 24</p>'],
   ['a sum keeps its plus', '$900\n+ Tax: $60\n= $960', '<p>$900<br>+ Tax: $60<br>= $960</p>'],
+  [
+    'a list with pluses stays one',
+    '+ Taps\n+ Sinks from $90',
+    '<ul><li>Taps</li><li>Sinks from $90</li></ul>',
+  ],
   ['an address keeps its underscores', 'x.test/a__b__c', '<p>x.test/a__b__c</p>'],
   ['bold over two lines', '**a\nb**', '<p><strong>a<br>b</strong></p>'],
   [
