@@ -67,6 +67,7 @@ describe('tags and titles', () => {
     const title = 'Vase & Lamp&Café: Boho Decor: 8" ✨ Gift';
     expect(rules.cleanTitle(title).title).toBe('Vase & Lamp and Café: Boho Decor, 8" Gift');
     expect(rules.cleanTitle(title, 'tiktok').title).toBe(title);
+    expect(rules.cleanTitle('Stand for 1:64 and 1:43 Cars').title).toBe('Stand for 1:64 and 1/43 Cars');
   });
 
   test('a long title ends at a word', () => {

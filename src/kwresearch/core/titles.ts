@@ -6,7 +6,10 @@ const ONCE = { '&': ' and ', '+': ' and ', ':': ',', '%': ' percent' };
 
 /** Etsy refuses a title with an emoji or a sign such as "$". */
 function forEtsy(title: string): string {
-  const allowed = title.replace(/[^\p{L}\p{M}\p{N}\p{P}\p{Sm}\p{Zs}™©®]\ufe0f?/gu, ' ');
+  const allowed = title
+    .replace(/[^\p{L}\p{M}\p{N}\p{P}\p{Sm}\p{Zs}™©®]\ufe0f?/gu, ' ')
+    // The second scale in "1:64 and 1:43 cars" becomes "1/43".
+    .replace(/(?<=:.*\d):(?=\d)/g, '/');
   return Object.entries(ONCE).reduce((text, [sign, word]) => {
     const rest = text.indexOf(sign) + 1;
     return text.slice(0, rest) + text.slice(rest).replaceAll(sign, word);
