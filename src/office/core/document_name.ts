@@ -1,5 +1,5 @@
 import { markdown, plainOf, type Block } from '../../base/core/markdown.js';
-import { letterName, titlesPaper } from './letters.js';
+import { letterName, namesPaper } from './letters.js';
 import { unmarked } from './md.js';
 import { shortened, shortTitle } from './short_title.js';
 
@@ -26,16 +26,12 @@ function heading(work: string, business: string): string {
   if (!top || top.toLowerCase() !== business.toLowerCase()) return top;
   // Most headings further down, such as "What happens next", don't name the whole text.
   return (
-    others.find(isPaperTitle) ||
+    others.find(namesPaper) ||
     letterName(work) ||
-    unmarked(work).split('\n').find(isPaperTitle) ||
+    unmarked(work).split('\n').find(namesPaper) ||
     (others[0] ?? '')
   );
 }
-
-/** Whether a line is the title of a paper, such as "Estimate 118", and not a sentence like "Call for a free estimate!" */
-const isPaperTitle = (line: string): boolean =>
-  titlesPaper(line.replace(/(?::| [–-]|(?: n\S+)? \S*\d).*/is, ''));
 
 function titleIn(block: Block): string {
   if (block.kind === 'heading') return plainOf(block.runs);
