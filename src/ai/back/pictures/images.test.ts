@@ -70,6 +70,8 @@ it.each<[string, number, string]>([
   ['Take the bins out\n\n(Change the attached picture. It was made for: Brighten this)', 0.75, 'portrait'],
   ['A story with this photo', 1.5, 'portrait'],
   ['An Instagram post with this photo', 1.5, 'square'],
+  ['An Instagram post with this wide photo', 1.5, 'square'],
+  ['Turn my tall photo into a banner', 0.75, 'landscape'],
 ])('a photo keeps its shape, unless the text names another one: %s', (task, width, shape) =>
   expect(shapeLike({ width, height: 1 }, task, 'Add a logo only when asked')).toBe(shape),
 );
