@@ -37,6 +37,10 @@ it.each([
     'was kostet teppichreinigung, für herrn ostrowski am rebhang 7, zieht am 15. aus',
     'was kostet teppichreinigung, für herrn [name] [address], zieht am 15. aus',
   ],
+  [
+    "We tile the bath at Shirley Morgan's on 5 May. What does thinset cost?",
+    "We tile the bath at [name]'s on 5 May. What does thinset cost?",
+  ],
   ['WHAT DOES A GATE COST? FOR MARCUS BELL', 'what does a gate cost? for [name]'],
   ['Is PEX better? Call Robert Black at 9am', 'Is PEX better? Call [name] at 9am'],
   [
