@@ -128,6 +128,24 @@ async function middle(page: Page): Promise<{ x: number; y: number }> {
   return { x: x + width / 2, y: y + height * 0.55 };
 }
 
+test('a resized part keeps its size while its rounded edges are previewed', async () => {
+  const { app } = await ownersApp({ settings: { setupDone: true } });
+  const { page } = app;
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+  await page.locator('#wsBtn').click();
+  await page.getByRole('button', { name: 'Start an empty model' }).click();
+  await page.locator('#wsAddBtn').click();
+  await page.getByRole('menuitem', { name: 'Box' }).click();
+  await page.getByLabel('Width').fill('60');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Round edges' }).click();
+  await page.getByRole('slider', { name: 'Size' }).fill('12');
+  // The note comes with the preview.
+  await page.getByText("doesn't fit there").waitFor();
+  expect(await page.locator('#wsDims').textContent()).toBe('60 × 20 × 20 mm');
+});
+
 test('a mini is printed alone, and its figure can be posed again after saving', async () => {
   const { app } = await ownersApp({ settings: { setupDone: true } });
   const { page } = app;

@@ -1,3 +1,4 @@
+import { BufferAttribute } from 'three';
 import { el, type Drawn } from '../../../base/page/draw.js';
 import { segments } from '../../../base/page/kit/choose.js';
 import { press } from '../../../base/page/kit/drawn.js';
@@ -7,6 +8,7 @@ import { sizeOf } from '../../core/geometry.js';
 import { boxOf, chosen, chosenIds, step } from '../actions.js';
 import { slider } from '../frame/tool_button.js';
 import { redraw, say, workshop } from '../state.js';
+import { matrixOf } from '../view/body.js';
 import { scrollOnce } from './in_sight.js';
 
 const EDGES = [
@@ -70,10 +72,16 @@ async function previewNow(): Promise<void> {
   if (!editing || others.length) return;
   if (!(await editing.idle()) || thisOne !== asked) return;
   const edit = op();
+  const { matrix } = chosen()[0];
   const answer = await editing.preview([edit], id);
   if (thisOne !== asked || open !== String(chosenIds())) return;
   if (!answer.ok) return say(answer.error, true);
   const part = readGlb(answer.glb).find((other) => other.id === id);
+  if (part) {
+    // The engine may have applied the part's scale to its points. The view still shows them with the old matrix.
+    const toOld = matrixOf(matrix).invert().multiply(matrixOf(part.matrix));
+    new BufferAttribute(part.surface.places, 3).applyMatrix4(toOld);
+  }
   workshop.preview = part ? { id, surface: part.surface } : null;
   previewed = part ? edit : null;
   say(answer.notes.join(' '));
