@@ -193,6 +193,13 @@ const CASES: Case[] = [
     more: (a) => expect(a.info).toEqual({ radius: 3, edges: 4 }),
   },
   {
+    op: 'round',
+    name: 'the rims of screw holes',
+    first: [{ op: 'cad_new', kind: 'plate', values: {} }],
+    fields: (ids) => ({ ids, radius: 0.5, shape: 'flat' }),
+    more: (a) => expect(a.info.radius).toBe(0.5),
+  },
+  {
     op: 'deform',
     first: [{ ...box, size: [10, 10, 60] }],
     fields: (ids) => ({ ids, kind: 'twist', axis: 'z', amount: 90 }),

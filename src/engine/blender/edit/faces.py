@@ -51,7 +51,9 @@ def rounded(shape, radius, segments, angle=30, which=lambda edge, low, high: Tru
                     affect='EDGES',
                     clamp_overlap=huge,
                     material=-1,
-                    loop_slide=True,
+                    # The flat face around a hole is split by edges that may leave the rim almost sideways. Sliding
+                    # along them, the new points would end up far off.
+                    loop_slide=False,
                 )
                 bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=1e-4)
 
