@@ -173,6 +173,12 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
   expect((await sell('', { variations: 'Color:Black' })).spools).toEqual([[white, spool]]);
   expect((await sell('', { variations: 'Letter color:Black' })).spools).toEqual([[black, spool]]);
 
+  const twoColors = await sell('', { variations: 'Color:Black & Teal' });
+  const tags = good(await shop.calls.order_pieces(twoColors.id)).pieces;
+  expect(good(await shop.calls.order_filaments(twoColors.id, tags)).filaments).toMatchObject([
+    { color: 'Black + Teal' },
+  ]);
+
   // One item with two pieces in different colors.
   const listed = await sell('', { qty: 2, variations: `Personalization:${codeOf(1, 1)} ${codeOf(1, 0)}` });
   await move(listed.id, 'done');

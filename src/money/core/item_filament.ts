@@ -85,15 +85,22 @@ export function colorsOfItem(
   const usual = recipe
     .toSorted((a, b) => b.grams - a.grams)
     .map((line) => book.spools.find(({ id }) => id === stockInUse(book, 'spools', line.spool)));
-  const colors = byFilament(colorsOfPieces({}, item, colorsOf)[0]!.colors, recipe, item);
-  // A recipe may leave out the letters that a code asks for. Without a code, a second color may be that of a key ring.
-  const count =
-    item.codes?.length || usual.length === 0 ? Math.max(colors.length, usual.length) : usual.length;
+  const chosen = colorsOfPieces({}, item, colorsOf)[0]!.colors;
+  // "Black & gold" is two colors, unless there is a spool of that name.
+  const isSpool = (name: string) => book.spools.some(({ color }) => comparable(color) === comparable(name));
+  const single = chosen.flatMap((one) =>
+    one && !isSpool(one.name) ? colorsIn(one.name).map((name) => ({ name })) : one,
+  );
+  const colors = byFilament(single, recipe, item);
+  // A recipe may leave out the letters that a code or such words ask for. Otherwise, a second color may be that of a
+  // key ring.
+  const hasLetters = item.codes?.length || single.length > chosen.length;
+  const count = hasLetters || usual.length === 0 ? Math.max(colors.length, usual.length) : usual.length;
   const names = Array.from({ length: count }, (_, i) => {
-    const chosen = colors[i]?.name;
+    const name = colors[i]?.name;
     const ofMaterial = book.spools.filter(({ material }) => material === (usual[i] ?? { material }).material);
-    const spool = chosen ? spoolFor(chosen, [usual[i] ?? [], ofMaterial].flat()) : usual[i];
-    return spool?.color ?? chosen;
+    const spool = name ? spoolFor(name, [usual[i] ?? [], ofMaterial].flat()) : usual[i];
+    return spool?.color ?? name;
   });
   return [...new Set(names)].filter(Boolean).join(' + ');
 }
@@ -148,6 +155,13 @@ function inColors(
   });
 }
 
+/** Returns the colors in a buyer's words. "Black with white letters" and "White on black" are mostly black. */
+const colorsIn = (asked: string): string[] =>
+  asked
+    .split(/ (?:on|auf|sur|op) /i)
+    .toReversed()
+    .flatMap((words) => words.split(/ (?:with|and|mit|und|avec|et|met|en|\+) | ?[&/] ?/i));
+
 /**
  * Returns the spool that a buyer's words mean. That is the spool of this name, or one whose name contains these
  * words. If there's none, the main color in the words is searched in the same way, and at last a spool that looks
@@ -162,10 +176,7 @@ function spoolFor(asked: string, spools: readonly Spool[]): Spool | undefined {
       names[i]!.includes(words) && (!hex || hexOf(color) === hex);
     return spools[names.indexOf(words)] ?? (NO_COLOR.test(words) ? undefined : spools.find(isKindOf));
   };
-  // "Black with white letters" and "White on black" are mostly black.
-  const main = asked
-    .replace(/.* (?:on|auf|sur|op) /i, '')
-    .split(/ (?:with|and|mit|und|avec|et|met|en|\+) | ?[&/]/i)[0]!;
+  const main = colorsIn(asked)[0]!;
   const hex = hexOf(main);
   const found = withName(asked) ?? withName(main) ?? spools.find(({ color }) => hex && hexOf(color) === hex);
   // A shop whose only blue is navy blue also sells it as "Blue" or "Dark blue". The same goes for any other shade.
