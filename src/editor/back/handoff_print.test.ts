@@ -108,11 +108,15 @@ test('letters stay on top of a tag, and each color gets its filament, for an ope
   const { blend } = plate.model as { blend: string };
   const shown = unzipEntry(readFileSync(await inColors(blend)), '3D/3dmodel.model')!.toString();
   expect(shown).toContain('displaycolor="#E11D48FF"');
-  // On an order's plate, the stencil and the grid keep the colors that their buyer has seen.
-  const sold = { ...params, color_chosen: true, models: models.slice(0, 4) };
+  // On an order's plate, the stencil and the grid keep the colors that their buyer has seen. The last piece gets the
+  // color of its spool.
+  const ordered = [...models.slice(0, 4), { ...models[4], hex: '#123456' }];
+  const sold = { ...params, color_chosen: true, models: ordered };
   const order = await session.send({ cmd: 'studio', recipe: 'batch_plate', params: sold, out: dir });
   const colored = (order.files as { path: string }[]).find((file) => file.path.endsWith('.3mf'))!;
-  expect(unzipEntry(readFileSync(colored.path), '3D/3dmodel.model')!.toString()).toContain('Filament 6');
+  expect(unzipEntry(readFileSync(colored.path), '3D/3dmodel.model')!.toString()).toMatch(
+    /"Filament 7" displaycolor="#123456FF"/,
+  );
 });
 
 test('painted faces are printed in their colors', async () => {

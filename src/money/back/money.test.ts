@@ -203,9 +203,8 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
 });
 
 test('each plate has its own color, and takes the filament of that color', async () => {
-  const red = good(
-    await shop.calls.stock_save('spools', { material: 'PLA', color: 'Matte red', grams: 1000 }),
-  ).item;
+  const matteRed = { material: 'PLA', color: 'Matte red', hex: '#b91c1c', grams: 1000 } as const;
+  const red = good(await shop.calls.stock_save('spools', matteRed)).item;
   good(await shop.calls.stock_save('spools', { material: 'PETG', color: 'Red', grams: 0 }));
   good(await shop.calls.product_save({ name: 'Bowl' }));
   // There is no orange roll. Nobody chose a color for the gift.
@@ -214,15 +213,18 @@ test('each plate has its own color, and takes the filament of that color', async
   );
   const sold = good(await shop.calls.order_save({ items })).order;
   const { pieces } = good(await shop.calls.order_pieces(sold.id));
-  const colorsOf = async (vases: number) => {
+  const filamentsFor = async (vases: number) => {
     const printed = pieces.map((piece) => (piece.name === 'Vase' ? { ...piece, count: vases } : piece));
-    const { filaments } = good(await shop.calls.order_filaments(sold.id, printed));
-    return filaments.map(({ count, color }) => `${count} ${color}`);
+    return good(await shop.calls.order_filaments(sold.id, printed)).filaments;
   };
+  const colorsOf = async (vases: number) =>
+    (await filamentsFor(vases)).map(({ count, color }) => `${count} ${color}`);
   expect(await colorsOf(3)).toEqual(['1 Teal', '1 Matte red', '1 Orange', '1 Black', '1 Teal']);
   expect((await colorsOf(1))[0]).toBe('1 Teal or Matte red or Orange');
   good(await shop.calls.settings({ changesFilament: true }));
+  // All pieces share a plate, where each has the color of its spool.
   expect(await colorsOf(3)).toEqual(Array(5).fill('1 '));
+  expect((await filamentsFor(3))[1]!.hex).toBe(matteRed.hex);
 
   const stl = join(shop.dir, 'Models', 'vase', 'plate_1.stl');
   const plates = ['Teal', 'Matte red'].map((color) => ({ stl, material: 'PLA', color }));

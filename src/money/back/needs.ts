@@ -93,7 +93,11 @@ export function filamentsOf(book: ShopBook, order: ShopOrder, pieces: readonly M
     const color = [...new Set(sold.map((one) => one.color))].join(' or ');
     return { piece, material, color, count: made.count };
   });
-  if (book.settings.changesFilament) return found.map((one) => ({ ...one, color: '' }));
+  if (book.settings.changesFilament)
+    return found.map(({ color, ...one }) => {
+      const spool = book.spools.find((each) => each.color === color && each.material === one.material);
+      return { ...one, color: '', hex: spool?.hex };
+    });
   const usual = (wanted: string) => found.find(({ material, color }) => color && material === wanted)?.color;
   return found.map((one) => ({ ...one, color: one.color || (usual(one.material) ?? '') }));
 }

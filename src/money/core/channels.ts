@@ -45,6 +45,8 @@ export interface PieceFilament {
   material: string;
   /** All colors of a piece, the main color first, such as "Navy + White". Empty if nobody chose any. */
   color: string;
+  /** The color of its only spool, such as "#0f766e", if all colors share a plate. */
+  hex?: string;
 }
 
 export interface ShopPrinter {

@@ -241,9 +241,10 @@ it("passes the owner's models to the engine", async () => {
   await run({ recipe: 'ar_files', model: blend, modelName: 'A vase that prints well. ' });
   expect(asked.at(-1)!.params.model_name).toBe('A vase that prints well');
 
-  const pieces = [0, 50, NaN].map((count) => ({ stl, name: 'A\nB', count }));
+  const hex = '#0f766e';
+  const pieces = [0, 50, NaN].map((count) => ({ stl, hex, name: 'A\nB', count }));
   await run({ recipe: 'batch_plate', models: pieces });
-  expect(asked.at(-1)!.params.models).toMatchObject([1, 50, 1].map((count) => ({ name: 'A B', count })));
+  expect(asked.at(-1)!.params.models).toMatchObject([1, 50, 1].map((count) => ({ hex, name: 'A B', count })));
   // Too many pieces are refused, not left out.
   for (const many of [[{ ...pieces[0]!, count: 51 }], Array.from({ length: 41 }, () => pieces[0]!)])
     expect(await run({ recipe: 'batch_plate', models: many })).toMatchObject({

@@ -214,7 +214,7 @@ class Work {
         `That's too much for one go. Take up to ${ONE_RUN.models} models and up to ${ONE_RUN.copies} of each, and make the rest after that.`,
       );
     const models = picked.map((model) => {
-      const { stl: path, colored: inColors, name } = model;
+      const { stl: path, colored: inColors, hex, name } = model;
       const stl = find(path, '.stl');
       if (!stl)
         throw new PlainError(
@@ -226,6 +226,7 @@ class Work {
       return {
         stl,
         ...(colored && { colored }),
+        ...(/^#[0-9a-f]{6}$/.test(text(hex)) && { hex }),
         name: called,
         count: countOf(model),
       };

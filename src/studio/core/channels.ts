@@ -87,8 +87,8 @@ export interface StudioRequest {
   /** The path of a model's project file. */
   model?: string;
   modelName?: string;
-  /** No more than `ONE_RUN` allows. */
-  models?: { stl: string; colored?: string | null; name: string; count: number }[];
+  /** No more than `ONE_RUN` allows. `hex`: the color of a model without a colored file. */
+  models?: { stl: string; colored?: string | null; hex?: string; name: string; count: number }[];
   /** Stands for a folder that the owner picked. The maker processes all photos in it. */
   batchToken?: string;
   /** The owner agreed to the one-time download of the photo AI. */

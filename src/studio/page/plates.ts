@@ -19,6 +19,8 @@ interface Piece {
   material?: string;
   /** The color of its filament, or all its colors, such as "Navy + White". */
   color?: string;
+  /** The color on a plate with several filaments, if the piece has no colored file. */
+  hex?: string;
 }
 
 /** The files of one build plate. */

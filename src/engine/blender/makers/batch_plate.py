@@ -33,8 +33,8 @@ def run(params, out, say):
         for row, piece in [(m, shape)] if fits else pieces_of(m, shape, bed, p.split, say):
             models.append(row)
             shapes.append(piece)
-    # If a model has a colored file, it keeps its colors, and each plate is also saved as a 3MF.
-    tinted = [m.get('colored') for m in models]
+    # If a model has a colored file or a color of its own, it keeps it, and each plate is also saved as a 3MF.
+    tinted = [m.get('colored') or m.get('hex') for m in models]
     palette = []
     known = {}
     # This maker has no color to choose, so the flag is only set for the plates of an order. Its buyer has seen all
@@ -182,7 +182,7 @@ def in_colors(row, shape, palette, known, sold):
     `read`. `known`: the files that were already read. `sold`: the plate is for an order."""
     path = row.get('colored')
     if not path:
-        color = own_color(row['stl'], sold)
+        color = row.get('hex') or own_color(row['stl'], sold)
         if color and color not in palette:
             palette.append(color)
         # If nobody has chosen a color, any filament that is used anyway is fine.
