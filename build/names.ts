@@ -347,10 +347,10 @@ function withBias(learned: Learned, bias: number): Learned {
 }
 
 /** The share of names and addresses that may be sent. With a lower share, more plain questions would lose words. */
-const MAX_SHARE_SENT = 0.075;
+const MAX_SHARE_SENT = 0.07;
 const firstWeights = weights();
 const forChoosingBias = testSentencesOf(linesOf(4, 7));
-const bias = Array.from({ length: 16 }, (_, i) => (i * UNIT) / 4).find((more) => {
+const bias = Array.from({ length: 64 }, (_, i) => (i * UNIT) / 16).find((more) => {
   const { names, sent: passed } = evaluate(forChoosingBias, withBias(firstWeights, more));
   return passed < MAX_SHARE_SENT * names;
 })!;
