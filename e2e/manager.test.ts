@@ -58,7 +58,8 @@ test('a plan becomes print files, a product with its listing, and no buyer is na
   await jobs.filter({ hasText: 'Ava' }).getByRole('button').click();
   await jobs.filter({ hasText: 'Ava' }).getByText('Done').waitFor();
   expect(order().status).toBe('file');
-  expect(order().file!.plates[0]!.stl).toMatch(/plate_1\.stl$/);
+  // Theo's keychain is red and Ava's blue, so each is a plate of its own.
+  expect(order().file!.plates).toHaveLength(2);
 
   const panda = jobs.filter({ hasText: 'Red panda' });
   await panda.getByRole('button').click();
