@@ -8,6 +8,7 @@ import { tempDir } from '../../base/fixtures/temp_dir.js';
 import { elsewhere } from '../../sync/back/api.js';
 import { installSlicer, printerModule } from '../fixtures/printer_module.js';
 import { PRINTERS } from '../core/tables.js';
+import * as midAir from './mid_air.js';
 
 /** Names of files that can't be removed, as if another program used them. */
 const held = vi.hoisted((): string[] => []);
@@ -285,6 +286,12 @@ test('a print file is made even while an antivirus still reads the model', async
   installSlicer('while [ "$1" != --output ]; do shift; done; echo "; filament used [g] = 12.5" > "$2"');
   held.push('model.stl');
   expect(await withModel().slice()).toMatchObject({ ok: true, grams: 12.5 });
+});
+
+test("a print file is made even if it can't be checked for parts in mid-air", async () => {
+  installSlicer(`${OUT}; echo "; filament used [g] = 12.5" > "$2"`);
+  vi.spyOn(midAir, 'beginsInMidAir').mockRejectedValueOnce(new Error('EBUSY'));
+  expect(await withModel().slice()).toMatchObject({ ok: true, grams: 12.5, unsupported: false });
 });
 
 test('Bambu Studio is started with small presets, which are deleted afterwards', async () => {

@@ -292,8 +292,8 @@ const FLOATING_PARTS =
 async function lacksSupports(output: string, model: string, file: string): Promise<boolean> {
   const isJointed = () => readFile(model).then((bytes) => hasJoints(readStl(bytes)));
   if (FLOATING_PARTS.test(output) && !(await isJointed().catch(() => false))) return true;
-  // PrusaSlicer doesn't warn about small parts. The other slicers do.
-  return file.endsWith('.gcode') && beginsInMidAir(file);
+  // PrusaSlicer doesn't warn about small parts. The other slicers do. The print file is good even if it can't be checked.
+  return file.endsWith('.gcode') && beginsInMidAir(file).catch(() => false);
 }
 
 /** Looks at the file, not the exit code: slicers exit with 0 without a file, and with other codes after a good one. */
