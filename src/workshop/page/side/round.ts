@@ -71,6 +71,8 @@ async function previewNow(): Promise<void> {
   const { editing } = workshop;
   if (!editing || others.length) return;
   if (!(await editing.idle()) || thisOne !== asked) return;
+  // While the engine was busy, the owner may have selected something else, or nothing.
+  if (open !== String(chosenIds())) return;
   const edit = op();
   const { matrix } = chosen()[0];
   const answer = await editing.preview([edit], id);
