@@ -18,6 +18,7 @@ import {
   fileNow,
   files,
   makeFile,
+  mayFail,
   pickFile,
   printedParts,
   saveFile,
@@ -197,7 +198,7 @@ export function sliceTab(toPrinter: () => void, openSlicer: () => unknown, inSli
             news(choices.trouble, 'bad'),
             file &&
               !file.old &&
-              press('Next: send it', toPrinter, `block ${file.needs.length > 0 ? '' : 'primary'}`, {
+              press('Next: send it', toPrinter, `block ${mayFail(file) ? '' : 'primary'}`, {
                 id: 'wpNext',
                 key: 'next',
               }),

@@ -4,7 +4,7 @@ import type { OfficeApi } from '../../../office/core/context.js';
 import { workshop, type ShownModel } from '../state.js';
 import type { Editing } from '../editing.js';
 import type { PrinterView } from '../../../printer/core/channels.js';
-import { choices } from './preset.js';
+import { choices, ownPrinter } from './preset.js';
 import { fileNow, makeFile, stopMaking, type PrintFile } from './print_file.js';
 import { printers, sendTo } from './printers.js';
 import { sendTab } from './send.js';
@@ -63,6 +63,21 @@ test('a print file is marked as older after a change, even once that change is s
   expect(tag()).toBe('Older');
   saved('2.blend');
   expect(tag()).toBe('Older');
+});
+
+test('a part in the air is printed only by a click on "Print it anyway"', async () => {
+  workshop.office = { atWork: () => () => {}, note() {} } as unknown as OfficeApi;
+  const plate = { model: choices.preset.printer, bed: ownPrinter().bed };
+  printers.list = [{ id: 'ruby', kind: 'octoprint', name: 'Ruby', address: '', ...plate } as PrinterView];
+  Object.assign(workshop, { editing: null, item: { uid: 'knight', model: { blend: 'knight.blend' } } });
+  const button = async (unsupported: boolean) => {
+    call.mockResolvedValueOnce({ ok: true, needs: [], unsupported });
+    await makeFile(choices.preset, 'Ruby');
+    draw(document.body, sendTab(vi.fn(), vi.fn()));
+    return document.querySelector('#wpSend')?.textContent;
+  };
+  expect(await button(false)).toBe('Send and print');
+  expect(await button(true)).toBe('Print it anyway');
 });
 
 test('an owner who went back to the office is told there if slicing or sending has failed', async () => {

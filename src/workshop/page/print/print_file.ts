@@ -87,6 +87,10 @@ export function fileNow(): (PrintFile & { old: { tag: string; why: string } | nu
   return { ...now, old: whyOutdated(now) };
 }
 
+/** Whether the owner is warned about the print. The main button doesn't lead on to it then. */
+export const mayFail = ({ needs, gap, unsupported }: PrintFile): boolean =>
+  Boolean(needs.length || gap || unsupported);
+
 /** Why slicing again would give another file. Null if it wouldn't. */
 function whyOutdated({ of, preset, bed, outdated }: PrintFile): { tag: string; why: string } | null {
   if (outdated) return { tag: 'Older', why: "The new file couldn't be made: this is the one before." };

@@ -7,7 +7,7 @@ import { NEED_WORDS, statusLine, UNSUPPORTED, WHICH_WORK } from '../../../printe
 import { icon } from '../frame/icons.js';
 import { focusNext, YOUR_PRINTERS } from './in_sight.js';
 import { choices } from './preset.js';
-import { fileNow, files, pickFile, saveFile, otherModelBeingSliced } from './print_file.js';
+import { fileNow, files, mayFail, pickFile, saveFile, otherModelBeingSliced } from './print_file.js';
 import { focusFirst, KINDS, openForm } from './printer_form.js';
 import {
   chosenPrinter,
@@ -68,7 +68,7 @@ export function fileLine(): Drawn {
   const file = fileNow();
   const advice =
     file?.gap ?? (file?.unsupported && `${UNSUPPORTED}: choose "Supports where needed" and slice it again.`);
-  const warning = file?.old?.tag ?? (file?.needs.length || advice ? 'Check' : null);
+  const warning = file?.old?.tag ?? (file && mayFail(file) ? 'Check' : null);
   return (
     file &&
     el(
@@ -186,7 +186,7 @@ function actions(remake: () => unknown): Drawn {
   const madeFor = file?.preset && { printer: file.preset.printer, bed: file.bed ?? null };
   const isForOtherPrinter = madeFor && !isAlike(madeFor, { printer: printer.model, bed: printer.bed });
   const isOutdated = Boolean(file?.old);
-  const spoiled = Boolean(file?.needs.length);
+  const spoiled = file !== null && mayFail(file);
   const quiet = (label: string, work: () => unknown, key = label) =>
     press(label, work, 'quiet small', { key });
   const camera = (look: string) => press('Camera', () => showCamera(id), look, { key: 'camera' });
