@@ -17,6 +17,8 @@ const GAP = 0.5;
  * filament for longer. Hands, weapons and chins of figures hang free for 2.2 mm and more.
  */
 const FALLS = { height: 2, filament: 2 };
+/** A line in the air that leads on to another wall is hardly longer than the straight way. That of an arm comes back. */
+const BRIDGE = 0.98;
 
 /** Strands are compared in cells of this size, so those of neighboring walls touch. */
 const CELL = 0.4;
@@ -38,6 +40,8 @@ export async function beginsInMidAir(gcode: string): Promise<boolean> {
   const reached = new Set<number>();
   let layer: Strand[] = [];
   let strand: Strand | undefined;
+  /** Where this line has left the plastic below, and its length since then. */
+  let free: { x: number; y: number; length: number } | undefined;
   let [x, y, bottom, top, rest] = [0, 0, 0, 0, ''];
   for await (const piece of createReadStream(gcode, 'latin1')) {
     const text = rest + piece;
@@ -53,11 +57,18 @@ export async function beginsInMidAir(gcode: string): Promise<boolean> {
       }
       const [fromX, fromY] = [x, y];
       [x, y] = [Number(toX) / CELL, Number(toY) / CELL];
+      if (!filament && free) return true;
       if (!filament) strand = undefined;
       if (!filament || !top) continue;
       // A bridge ends above a wall, however long it is. An arm ends with nothing below it for at least 6 mm around.
       const area = areaOf(x, y);
-      if (bottom > GAP && !AROUND.some((step) => below.get(area + step)! >= bottom - GAP)) return true;
+      const hangs = bottom > GAP && !AROUND.some((step) => below.get(area + step)! >= bottom - GAP);
+      if (hangs) free ??= { x: fromX, y: fromY, length: 0 };
+      if (free) free.length += Math.hypot(x - fromX, y - fromY);
+      if (free && !hangs) {
+        if (Math.hypot(x - free.x, y - free.y) < BRIDGE * free.length) return true;
+        free = undefined;
+      }
       if (!strand) layer.push((strand = { bottom, top, filament: 0 }));
       let part = lowest(strand);
       part.filament += Number(filament);

@@ -256,6 +256,8 @@ test('the owner is warned about thin parts that begin in mid-air, but not about 
   expect(await warned([arm, 12], [hand(0.8), 11.2])).toBe(false);
   expect(await warned([beam, 12])).toBe(true);
   expect(await warned([beam, 12], [cube(15, 40), 0])).toBe(false);
+  const bent = cube(0, 27, 5.2, [20, 2.6, 2]);
+  expect(await warned([cube(0, 5, 5, [23, 2.6, 2]), 12], [bent, 12], [cube(15, 40), 0])).toBe(false);
 });
 
 test('the owner is warned about a gap that the slicer finds in a model', async () => {
