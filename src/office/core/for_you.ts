@@ -15,7 +15,7 @@ export const SEND_RULE =
  * nothing of it.
  */
 export const MEMORY_RULE =
-  'You won\'t remember this task in the next one. If the owner gives you a rule or a price to use from now on, use it now, and give them the sentence to add to your instructions (Team tab), or for prices and facts to Settings, "About your business".';
+  'You won\'t remember this task in the next one. If the owner tells you how to work or what to charge from now on, in other tasks too, do so now, and give them the sentence to add to your instructions (Team tab), or for prices and facts to Settings, "About your business".';
 
 /** Warning above a text for others, if the agent didn't mark where it begins and ends. */
 export const READ_FIRST = 'This may also hold notes for you: read it before you send it.';
