@@ -68,6 +68,7 @@ describe('tags and titles', () => {
     expect(rules.cleanTitle(title).title).toBe('Vase & Lamp and Café: Boho Decor, 8" Gift');
     expect(rules.cleanTitle(title, 'tiktok').title).toBe(title);
     expect(rules.cleanTitle('Stand for 1:64 and 1:43 Cars').title).toBe('Stand for 1:64 and 1/43 Cars');
+    expect(rules.cleanTitle('Case for S24+ / S25+').title).toBe('Case for S24+ / S25 plus');
   });
 
   test('a long title ends at a word', () => {

@@ -2,7 +2,7 @@ import { rule } from '../../base/core/markets.js';
 import { clean, cut, len, noLinks, oneLine } from './plain_text.js';
 
 /** Etsy accepts each of these characters only once in a title. */
-const ONCE = { '&': ' and ', '+': ' and ', ':': ',', '%': ' percent' };
+const ONCE = { '&': ' and ', '+': ' plus ', ':': ',', '%': ' percent' };
 
 /** Etsy refuses a title with an emoji or a sign such as "$". */
 function forEtsy(title: string): string {
