@@ -243,6 +243,19 @@ test('each plate has its own color, and takes the filament of that color', async
   expect(await left()).toEqual([909.25, 939.5, 0]);
 });
 
+test.each([
+  [1, ['Quantity:Set of 4,Color:Teal', 'Quantity:Set of 2,Color:Red'], 6, ['4 Teal', '2 Red']],
+  // Two of four pieces are printed once more. They may both be teal.
+  [2, ['Color:Teal', 'Color:Red'], 2, ['2 Teal or Red']],
+])('%i each of %j: the colors of %i pieces are %j', async (qty, sold, count, colors) => {
+  good(await shop.calls.stock_save('spools', { material: 'PLA', color: 'Red', grams: 1000 }));
+  const items = sold.map((variations) => ({ name: 'Vase', qty, variations }));
+  const { id } = good(await shop.calls.order_save({ items })).order;
+  const [piece] = good(await shop.calls.order_pieces(id)).pieces;
+  const { filaments } = good(await shop.calls.order_filaments(id, [{ ...piece!, count }]));
+  expect(filaments.map((one) => `${one.count} ${one.color}`)).toEqual(colors);
+});
+
 test('items still find a product after it was renamed, and a recipe takes the new roll after the old one is empty', async () => {
   await order();
   good(await shop.calls.product_save({ id: vase, name: 'Tall vase' }));

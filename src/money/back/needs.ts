@@ -5,7 +5,7 @@ import { colorsOfItem, filamentOf } from '../core/item_filament.js';
 import { stockInUse, nameKeyIn } from '../core/recipe_stock.js';
 import { wantedIn, type StockKind, type StockLine } from '../core/orders.js';
 import { withMaterials } from '../core/plates.js';
-import { countsOf, type MadePiece, type SoldItem, type SoldOrder } from '../core/counts.js';
+import { countsOf, piecesInSets, type MadePiece, type SoldItem, type SoldOrder } from '../core/counts.js';
 import { finishingOf, thousandths, stockUsedByPlates } from '../core/stock_entries.js';
 
 type Order = SoldOrder & { items: readonly SoldItem[] };
@@ -69,11 +69,13 @@ function itemsInFile({ products }: ShopBook, { items }: ShopOrder, pieces: MadeP
       return [{ productId: current ?? null, name, variations, qty: count, codes: [code] }];
     }
     const sold = ofProduct.reduce((sum, { qty }) => sum + qty, 0);
+    // If there are more pieces than items, these may be sets of several sizes, such as "Set of 4" and "Set of 2".
+    const sets = count > sold ? piecesInSets(ofProduct, [count]) : undefined;
     return ofProduct.length > 0
-      ? ofProduct.map(({ variations, qty }) => ({
+      ? ofProduct.map(({ variations, qty }, i) => ({
           productId: current,
           variations,
-          qty: (count * qty) / sold,
+          qty: sets?.[i] ?? (count * qty) / sold,
         }))
       : [{ productId: current ?? null, qty: count }];
   });
@@ -88,7 +90,9 @@ export function filamentsOf(book: ShopBook, order: ShopOrder, pieces: readonly M
       color: colorsOfItem(item, book, codeColors()),
       count: item.qty,
     }));
-    if (sold.every(({ count }) => Number.isInteger(count))) return sold;
+    const ordered = wantedIn(order.items).filter(({ productId }) => productId === made.productId);
+    const isWhole = made.count >= ordered.reduce((sum, { qty }) => sum + qty, 0);
+    if (isWhole && sold.every(({ count }) => Number.isInteger(count))) return sold;
     // Only some of the pieces that were sold are printed, and it isn't known in which colors.
     const color = [...new Set(sold.map((one) => one.color))].join(' or ');
     return { piece, material, color, count: made.count };
