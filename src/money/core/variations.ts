@@ -69,9 +69,9 @@ export function chosenColorsIn(variations: string): string[] {
   return choices.every((choice) => UNPRINTED.test(choice)) ? [] : choices.map(valueOf);
 }
 
-/** "Letter color:Gold" is about the letters on a sign. But a cake topper may have nothing else. */
+/** "Letter color:Gold" or "Secondary color:Gold" is for a sign's letters. But a cake topper may have nothing else. */
 export const LETTERS =
-  /\b(?:letter(?:ing)?|text|name|font|initial)s? colou?r[^:]*:|(?:schrift|text|buchstaben|namens?)farbe[^:]*:/i;
+  /\b(?:letter(?:ing)?|text|name|font|initial|secondary)s? colou?r[^:]*:|(?:schrift|text|buchstaben|namens?)farbe[^:]*:/i;
 
 /**
  * "Hardware color:Gold" is about the metal ring of a keychain, and not about its filament. "Ring color:Gold" may be
