@@ -15,8 +15,12 @@ interface Sent {
   extra: JobExtra;
 }
 
-/** The last task that the owner stopped or removed from the queue, perhaps only to change a word in it. */
-let stoppedTask: Sent | null = null;
+/**
+ * Tasks that the owner stopped or removed from the queue, perhaps only to change a word in them. The latest comes last.
+ */
+let stoppedTasks: (Sent & { at: number })[] = [];
+/** How long a stopped task is offered while others are sent, in milliseconds. */
+const OFFERED_MS = 3_600_000;
 
 const title = h('span.clip.grow');
 const row = h(
@@ -27,17 +31,26 @@ const row = h(
 );
 form.taskBox.after(row);
 
-/** Shows a button that brings a stopped task back into the form. Pass null to hide it, once another task was sent. */
-export function offerBack(sent: Sent | null): void {
-  stoppedTask = sent;
-  row.hidden = !sent;
-  title.textContent = sent && `Stopped: ${shortTitle(sent.task)}`;
+/** Shows a button that brings a stopped task back into the form. */
+export function offerBack(sent: Sent): void {
+  stoppedTasks.push({ ...sent, at: Date.now() });
+  offerLast();
+}
+
+/** Offers the latest stopped task. Call this when a task was sent, because the form then has room for the next one. */
+export function offerLast(): void {
+  stoppedTasks = stoppedTasks.filter(({ at }) => Date.now() - at < OFFERED_MS);
+  const last = stoppedTasks.at(-1);
+  const count = stoppedTasks.length > 1 ? ` (1 of ${stoppedTasks.length})` : '';
+  row.hidden = !last;
+  title.textContent = last ? `Stopped${count}: ${shortTitle(last.task)}` : '';
 }
 
 function bringBack(): void {
-  const { id, task, files, extra } = stoppedTask!;
+  const { id, task, files, extra } = stoppedTasks.pop()!;
   const { meshy, for3d, ...rest } = extra;
-  offerBack(null);
+  // The next stopped task is offered once this one was sent. It would replace this one in the form.
+  row.hidden = true;
   form.pictureUse.value = meshy ? 'meshy' : 'design';
   form.for3d.checked = Boolean(for3d);
   office.chooseAgent(id, task, rest);

@@ -55,16 +55,30 @@ test('a double click sends a task once, with the text at the first click', async
   expect(pending).toEqual([]);
 });
 
-test('a task that was stopped can be brought back with its files, until another one is sent', async () => {
-  form.taskBox.value = 'Write to Ann';
-  await addFiles([file('notes.txt')]);
-  await send();
-  stop();
+test('stopped tasks can be brought back with their files, one after the other, within an hour', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  const stops: (() => void)[] = [];
+  for (const [task, name] of [
+    ['Write to Ann', 'ann.txt'],
+    ['Write to Ben', 'ben.txt'],
+  ] as const) {
+    form.taskBox.value = task;
+    await addFiles([file(name)]);
+    await send();
+    stops.push(stop);
+  }
+  for (const each of stops) each();
+  const inForm = () => [form.taskBox.value, pending.map(({ name }) => name)];
   bringBack().click();
-  expect([form.taskBox.value, pending.map(({ name }) => name)]).toEqual(['Write to Ann', ['notes.txt']]);
+  expect(inForm()).toEqual(['Write to Ben', ['ben.txt']]);
+  await send();
+  bringBack().click();
+  expect(inForm()).toEqual(['Write to Ann', ['ann.txt']]);
   stop();
+  vi.setSystemTime(Date.now() + 3_600_000);
   await send();
   expect(bringBack().parentElement!.hidden).toBe(true);
+  vi.useRealTimers();
 });
 
 test('text that a ready-made task has replaced can be restored, until the owner edits or sends the task', async () => {

@@ -8,7 +8,7 @@ import { makeSchedule } from '../schedule/make.js';
 import { savedKeys, provOf, refreshKeys } from '../state/keys.js';
 import { isUnfilled } from '../../core/library/shapes.js';
 import { S } from '../state/office.js';
-import { offerBack } from './called_off.js';
+import { offerBack, offerLast } from './called_off.js';
 import { chosenAgent, nameSend } from './choose.js';
 import { extraOfTried, triedAgain } from './tried_again.js';
 import { allRead, pending, removeFiles } from './files.js';
@@ -84,7 +84,7 @@ async function sendNow(): Promise<void> {
 
   const calledOff = () => offerBack({ id, task, files, extra });
   const answer = office.assign(id, task, files, { ...extra, calledOff });
-  offerBack(null);
+  offerLast();
   office.working(
     id,
     `${agent.name} ${answer === 'queued' ? 'is busy. Task added to their queue.' : doing()}`,
