@@ -147,6 +147,10 @@ test('a candle maker without a printer can stock wax by the kilogram and gets a 
   await box.getByText('3.625', { exact: true }).waitFor();
   expect(app.saved<ShopBook>('money.json').parts[0]).toMatchObject({ lowAt: 1.125, unitCost: 8 });
   await box.getByText('A new price? It counts for all sales').waitFor();
+  await box.getByLabel('New packaging name').fill('Straw, 1 g');
+  await box.getByLabel('Cost each', { exact: true }).last().fill('0,0148');
+  await box.getByLabel('Cost each', { exact: true }).last().press('Enter');
+  await expect.poll(() => box.getByLabel('Cost of one Straw, 1 g').inputValue()).toBe('0.0148');
 
   await tab('Products');
   await box.getByRole('button', { name: 'Add a product' }).first().click();

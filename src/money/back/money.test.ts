@@ -336,6 +336,18 @@ test.each(['finished here', 'brought in as shipped'])(
   },
 );
 
+test('wax at 0.0148 a gram has its exact cost, even after it was removed', async () => {
+  const wax = good(await shop.calls.stock_save('parts', { name: 'Wax', qty: 500, unitCost: 0.0148 })).item.id;
+  good(await shop.calls.product_save({ id: vase, recipe: { parts: [{ id: wax, qty: 50 }] } }));
+  const { id } = await order();
+  await move(id, 'done');
+  const cost = async () => good(await shop.calls.orders(id)).orders[0]!.money.costParts.parts;
+  expect(await cost()).toBe(0.74);
+  good(await shop.calls.stock_remove('parts', wax));
+  shop = openShop(shop.dir);
+  expect(await cost()).toBe(0.74);
+});
+
 test('when an order has used up a roll, the next order uses the new roll and has its price', async () => {
   await stockLeft(30);
   const sell = async () => {

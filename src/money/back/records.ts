@@ -109,6 +109,9 @@ export function cleanFees(value: unknown): FeeTables {
 const unlessEmpty = <T extends object>(value: T): T | undefined =>
   Object.keys(value).length > 0 ? value : undefined;
 
+/** Rounds to hundredths of a cent. A part may be a gram of wax, which costs 0.0148. */
+const stockPrice = (price: unknown) => Math.round(within(price, 0, 100_000, 0) * 10_000) / 10_000;
+
 function cleanRefills(value: unknown): Refills | undefined {
   const clean = Object.entries(fields(value)).map(([id, more]) => [
     id,
@@ -140,7 +143,7 @@ export function cleanThing(value: unknown, kind: 'parts' | 'packaging'): StockIt
     name: str(s.name, 60) || (kind === 'parts' ? 'Part' : 'Packaging'),
     qty: thousandths(within(s.qty, -1e6, 1e6, 0)),
     refills: cleanRefills(s.refills),
-    unitCost: amount(s.unitCost, 100_000),
+    unitCost: stockPrice(s.unitCost),
     lowAt: maybe(s.lowAt, (line) => within(line, 0, 1e6, 0)),
   });
 }
@@ -151,7 +154,7 @@ export function cleanGone(value: unknown): GoneStock {
     id: ownId(g.id, ''),
     like: str(g.like, 20),
     material: g.material === undefined ? undefined : oneOf(g.material, MATERIALS, 'PLA'),
-    price: amount(g.price, 100_000),
+    price: stockPrice(g.price),
     on: day(g.on) ?? '',
   });
 }

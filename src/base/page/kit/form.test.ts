@@ -37,6 +37,23 @@ test('redrawing does not disturb the typing of a price, which is corrected when 
   expect(document.getElementById(field.getAttribute('aria-labelledby')!)?.textContent).toBe('Price');
 });
 
+test.each([
+  [3, '0,155', '0.155'],
+  [3, '0,2', '0.20'],
+  [4, '0,0148', '0.0148'],
+  [4, '0,2', '0.20'],
+  // With three decimals, the field would read the price as thousands when it is edited.
+  [4, '1.1250', '1.1250'],
+  [4, '1.250', '1250.00'],
+])('a price field with %i decimals shows %s as %s', (decimals, typed, shown) => {
+  const place = h('div');
+  draw(place, moneyOf({ label: 'Price', decimals, value: 0, onvalue() {} }));
+  const field = place.querySelector('input')!;
+  field.value = typed;
+  field.dispatchEvent(new Event('change', { bubbles: true }));
+  expect(field.value).toBe(shown);
+});
+
 test('a number field that is built once takes fractions and arrow keys, and shows its usual value when left without a number', () => {
   const size = numberBox({ unit: 'mm', max: 500, usual: 100 });
   size.value = 20;

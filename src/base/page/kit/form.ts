@@ -76,7 +76,7 @@ export function moneyIn({
   currency = 'USD',
   ...parts
 }: NumberParts & { label: string; currency?: string }): VNode {
-  return numberIn({ ...parts, ...coin(currency) });
+  return numberIn({ ...coin(currency), ...parts });
 }
 
 /**
@@ -108,16 +108,16 @@ function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: s
   const { isPieces, value, onvalue, min = 0, max = Infinity, step = 1, usual = null } = parts;
   const { decimals = isPieces ? 3 : 2 } = parts;
   const { isMoney, whole, unit, before, error, id, placeholder, disabled, required } = parts;
-  // Prices finer than a cent lose a 0 at the end: "0.155", but "0.20".
+  // Prices finer than a cent lose the zeros that they don't need: "0.155", but "0.20".
   const shown = (n: number | null) =>
     n === null
       ? ''
       : isMoney
-        ? n.toFixed(decimals).replace(/(?<=\.\d\d)0$/, '')
+        ? n.toFixed(decimals).replace(/(?<=\.\d\d)0+$/, '')
         : String(+n.toFixed(decimals));
   const read = ({ value: typed }: HTMLInputElement) => {
     if (isPieces) return readPieces(typed, navigator.language);
-    const amount = readAmount(typed, unit, decimals < 3 && (isMoney || decimals === 0));
+    const amount = readAmount(typed, unit, decimals !== 3 && (isMoney || decimals === 0));
     return amount !== null && whole !== undefined && typed.includes('%') ? (amount / 100) * whole : amount;
   };
   return el(

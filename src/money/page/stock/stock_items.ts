@@ -98,7 +98,11 @@ function stockItemRow(kind: Kind, { id, name, qty, unitCost, lowAt }: StockItem)
     ),
     el(
       'td',
-      numberField(unitCost.toFixed(2), (cost) => save({ unitCost: cost ?? 0 }), `Cost of one ${name}`),
+      numberField(
+        unitCost.toFixed(4).replace(/00$/, ''),
+        (cost) => save({ unitCost: cost ?? 0 }),
+        `Cost of one ${name}`,
+      ),
     ),
     el(
       'td',
@@ -194,6 +198,7 @@ function addRow(kind: Kind): Drawn {
       moneyIn({
         currency: shop().settings.currency,
         label: 'Cost each',
+        decimals: 4,
         value: item.unitCost,
         onvalue: (cost) => set({ unitCost: cost ?? 0 }),
       }),
