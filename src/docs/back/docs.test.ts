@@ -154,6 +154,7 @@ test.each([
     'PK\x03\x04\0\0',
     { ok: false, error: expect.stringContaining("There's no text in that file") },
   ],
+  ['empty.txt', ' \n', { ok: false, error: expect.stringContaining("There's no text in that file") }],
   [
     'from-google.md',
     `Mug 9\n\n[image1]: <data:image/png;base64,${'iVBORw0KGgo'.repeat(1000)}=>\n`,

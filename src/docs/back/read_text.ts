@@ -28,8 +28,8 @@ export async function readTextFile(
       return { ok: false, error: "Couldn't read that file: it's over 20 MB." };
     const bytes = await readFile(path);
     const isWord = /\.docx$/i.test(path);
-    if (!isWord && !holdsText(bytes)) return { ok: false, error: NO_TEXT };
-    const text = isWord ? docxText(bytes) : wordsOf(textOfFile(bytes));
+    const text = isWord ? docxText(bytes) : holdsText(bytes) ? wordsOf(textOfFile(bytes)) : '';
+    if (!text.trim()) return { ok: false, error: NO_TEXT };
     return { ok: true, name: basename(path), text: text.replaceAll('\r', '').slice(0, LONGEST) };
   } catch (error) {
     log('read file', error);
