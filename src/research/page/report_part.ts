@@ -29,7 +29,7 @@ export function reportPart(live: Live): (sync: SyncView) => void {
   const topic = h('select', { onchange: () => chooseTopic(true) });
   const customTopic = h('input.input', {
     maxlength: 120,
-    placeholder: 'Your topic, like "resin printer deals"',
+    placeholder: 'Your topic, like "new tax rules"',
     'aria-label': 'Your topic',
   });
   const day = h(
