@@ -200,6 +200,17 @@ const CASES: Case[] = [
     more: (a) => expect(a.info.radius).toBe(0.5),
   },
   {
+    op: 'round',
+    name: 'a notch',
+    first: [
+      box,
+      { op: 'block', shape: 'cylinder', size: [10, 10, 15], at: [4, 15, 5], hole: true },
+      { op: 'hole_cut' },
+    ],
+    fields: (ids) => ({ ids, radius: 1, shape: 'flat' }),
+    more: (a) => expect(a.info.radius).toBe(1),
+  },
+  {
     op: 'deform',
     first: [{ ...box, size: [10, 10, 60] }],
     fields: (ids) => ({ ids, kind: 'twist', axis: 'z', amount: 90 }),

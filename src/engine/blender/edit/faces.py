@@ -33,8 +33,11 @@ def rounded(shape, radius, segments, angle=30, which=lambda edge, low, high: Tru
                 bm, angle_limit=radians(0.2), verts=bm.verts, edges=bm.edges, delimit={'MATERIAL'}
             ),
         )
-    for _ in range(9):
+    for attempt in range(18):
         done = 0
+        # Each radius is tried both ways. The flat face around a screw hole is split by edges that may leave the rim
+        # almost sideways: sliding along them, the new points would end up far off. Beside a notch, only sliding works.
+        slide = attempt % 2 == 1
 
         def work(bm):
             nonlocal done
@@ -51,9 +54,7 @@ def rounded(shape, radius, segments, angle=30, which=lambda edge, low, high: Tru
                     affect='EDGES',
                     clamp_overlap=huge,
                     material=-1,
-                    # The flat face around a hole is split by edges that may leave the rim almost sideways. Sliding
-                    # along them, the new points would end up far off.
-                    loop_slide=False,
+                    loop_slide=slide,
                 )
                 bmesh.ops.remove_doubles(bm, verts=bm.verts, dist=1e-4)
 
@@ -64,6 +65,8 @@ def rounded(shape, radius, segments, angle=30, which=lambda edge, low, high: Tru
         sound = out.volume() > 0.05 * before and not (closed and out.open_edges())
         if inside and sound and not crossing(out):
             return out, radius, done
+        if not slide:
+            continue
         if huge or (radius < asked * 0.4 and closed and len(shape.sizes) > 60):
             # Stop here, unless the part is a simple block. Smaller radii only help with those. `softened` rounds the
             # edges of others.
