@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { parseVariations, chosenColorsIn } from './variations.js';
 
 const CODE = 'QX1-TYE5-0-Leo-CE';
+const ZOE = 'QX1-TYE5-0-Zo.C3.AB_O.27Neill-CE';
 
 test.each([
   ['Happy Birthday', 'Happy Birthday'],
@@ -9,9 +10,10 @@ test.each([
   ['❤️', '❤️'],
   ['None', ''],
   ['Leo', ''],
+  ["Zoë O'Neill", ''],
   [`${CODE} Thank you!`, ''],
 ])('a text without a code in the field is for the piece: %j', (field, typed) => {
-  expect(parseVariations(`Style:Personalized,Personalization:${field}`, [CODE])).toEqual({
+  expect(parseVariations(`Style:Personalized,Personalization:${field}`, [CODE, ZOE])).toEqual({
     chosen: 'Personalized',
     typed,
   });

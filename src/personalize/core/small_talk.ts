@@ -1,3 +1,5 @@
+import { unescText } from './text.js';
+
 /**
  * Words in a buyer's message that say nothing about the piece, such as thanks, greetings and delivery wishes. "qx"
  * stands for a buyer code.
@@ -53,8 +55,10 @@ export const withoutCodes = (text: string, codes: readonly string[]): string =>
     return bare.replace(new RegExp(code.match(/[a-z\d]/gi)!.join('[^a-z\\d]*'), 'gi'), ' qx ');
   }, text);
 
-export const namesIn = (codes: readonly string[]): ReadonlySet<string> =>
-  new Set(codes.flatMap((code) => wordsOf(code.split('-').slice(3, -1).join(' ').replaceAll('_', ' '))));
+export const namesIn = (codes: readonly string[]): ReadonlySet<string> => {
+  const texts = codes.flatMap((code) => code.split('-').slice(3, -1));
+  return new Set(texts.flatMap((text) => wordsOf(unescText(text) ?? text)));
+};
 
 /** Returns the parts of a buyer's message that may be about the piece: everything but its codes and small talk. */
 export function saidIn(text: string, codes: readonly string[]): string {
