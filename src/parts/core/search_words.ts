@@ -56,6 +56,7 @@ export const ALSO_CALLED: Readonly<Record<string, string>> = {
   airpod: 'earbud',
   articulated: 'flexi',
   bauble: 'ornament',
+  bicycle: 'bike',
   candleholder: 'candle tealight',
   cattoy: 'lattice jointed',
   cellphone: 'phone',

@@ -54,6 +54,7 @@ const TYPED: Record<string, string> = {
   'desk phone stand': 'name_phone_stand',
   'desktop pen holder': 'turntable_utensil_caddy',
   'phone holder for car': 'vent_clip_phone_cradle',
+  'bicycle hook': 'wall_wheel_bike_hook',
   'laptop stand': 'two_slot_laptop_dock vertical_laptop_dock',
   'xbox controller holder': 'two_tier_controller_stand',
   'airpods case': 'earbud_case earbud_case_dock',
