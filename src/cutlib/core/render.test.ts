@@ -83,6 +83,12 @@ describe('rendering', () => {
     expect(warnings.some((text) => text.startsWith('Some dots or accents'))).toBe(lost);
   });
 
+  it('keeps all dots of a name', () => {
+    const { layers } = render('wed-place-card', { name: 'Benedikt Brückner' });
+    const pieces = layers[1]!.rings.filter(({ hole }) => !hole).map(({ pts }) => G.area(G.fromRings([pts])));
+    expect(pieces.filter((area) => area < 1)).toHaveLength(3);
+  });
+
   it("names the files after the customer's words and the template", () => {
     expect(render('bday-crown-name', { name: 'Zoë & Co' }).base).toBe('zoe-co-crown-with-a-name');
     // The number is in the file name, because a wedding needs a dozen of these signs.

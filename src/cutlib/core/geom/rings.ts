@@ -47,9 +47,11 @@ function snap(s: Shape, k: number, dx: number, dy: number): Shape {
 }
 
 function cut({ path, hole, inside }: Nested, smallest: number): CutRing[] {
-  if (path.length < 3 || Math.abs(signedArea(path)) < smallest) return [];
+  const inner = inside.flatMap((outline) => cut(outline, smallest));
+  // The union can list the dots of an "ü" inside a tiny hole of another letter. Leave out only the hole.
+  if (path.length < 3 || Math.abs(signedArea(path)) < smallest) return inner;
   const pts = path.map(({ X, Y }): Point => [X / PER_MM, Y / PER_MM]);
-  return [{ hole, pts }, ...inside.flatMap((outline) => cut(outline, smallest))];
+  return [{ hole, pts }, ...inner];
 }
 
 function withoutHairlines(s: Shape, units: number): Shape {
