@@ -36,6 +36,7 @@ test.each([
   ['**Brightline**\nINVOICE 2231\n\n**Total due: $480**', 'INVOICE 2231'],
   ['# Brightline\n\n**Estimate prepared for:** Ann\n\n## Scope', 'Estimate prepared for - Ann'],
   ['# Brightline\n\n**Angebot für Ann**\n\nHallo Ann,', 'Angebot für Ann'],
+  ['Brightline\nKassel\n\n**Rechnung Nr. 12**\n\nHallo Ann,', 'Rechnung Nr. 12'],
   ['# Brightline\n\n## Deck Repair and Stain Estimate\n\nDear Ann,', 'Deck Repair and Stain Estimate'],
   ['# Brightline\n\n## Five winter tips\n\nDrain the pipes.', 'Five winter tips'],
   ['# Brightline\n\nDrain the pipes.\n\n## Terms and conditions', 'Brightline'],

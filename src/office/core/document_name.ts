@@ -23,14 +23,10 @@ export function documentName(whole: string, business = ''): string {
 
 function heading(work: string, business: string): string {
   const [top = '', ...others] = markdown(work).map(titleIn);
-  if (!top || top.toLowerCase() !== business.toLowerCase()) return top;
+  const lines = unmarked(work).split('\n');
+  if (!business || lines[0]?.toLowerCase() !== business.toLowerCase()) return top;
   // Most headings further down, such as "What happens next", don't name the whole text.
-  return (
-    others.find(namesPaper) ||
-    letterName(work) ||
-    unmarked(work).split('\n').find(namesPaper) ||
-    (others[0] ?? '')
-  );
+  return others.find(namesPaper) || letterName(work) || lines.find(namesPaper) || (others[0] ?? '');
 }
 
 function titleIn(block: Block): string {
