@@ -216,6 +216,10 @@ it.each([
     'What did condos in Lincoln Park sell for? Joy Summers wants a chair at Rose Cottage, 3 Mill Street, Ludlow',
     'What did condos in Lincoln Park sell for? [name] wants a chair at [address], Ludlow',
   ],
+  [
+    'Does Thomas fly from Luton? What does a taxi cost? Is Harry Young free 12 Dec?',
+    'Does [name] fly from Luton? What does a taxi cost? Is [name] free 12 Dec?',
+  ],
   // Ordinary words in other languages stay.
   [
     'Was kostet ein Bad in Köln? Es geht um Joy Summers, Anfrage von Xaver Ohnesorg',
@@ -298,6 +302,8 @@ it('keeps a city that has the same name as a buyer', () => {
   );
   const context = 'home services business: Reinigungsfirma (in Kassel)';
   expect(asked({ question: 'Was kostet Glas?', context })).toBe(`For a ${context}: Was kostet Glas?`);
+  const saint = 'home services business (in St. Louis, Missouri)';
+  expect(asked({ question: 'Is glass cheap?', context: saint })).toBe(`For a ${saint}: Is glass cheap?`);
 });
 
 it('keeps the words of a search, but removes the person that it is for', () => {
