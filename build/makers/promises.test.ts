@@ -96,6 +96,11 @@ test('the result warns when letters are too small to read', async () => {
   expect(done.slice(0, 5).map(({ reply }) => Boolean(reply.doubt))).toEqual(small.slice(0, 5));
 });
 
+test('the result says how thin a stackable ring is, as its owner typed larger sizes', async () => {
+  const [ring] = await runMakers([['ring_maker', { style: 'stackable', band_w: 3, band_t: 1.5 }]]);
+  expect(ring!.reply.summary).toContain('1.5 mm wide and 1.2 mm thick');
+});
+
 test('the result lists the characters of a text that are missing on the piece', async () => {
   const done = await runMakers([
     ['qr_plaque', { url: 'juniper.example', label: 'Book a visit ♥' }],

@@ -67,6 +67,9 @@ def run(params, out, say):
         # A setting that is wider than the band lifts the band off the print bed.
         held = ', with tree supports under the band' if low < -wide / 2 - 0.1 else ''
         tip = f'Print it lying flat in 0.12 mm layers{held}.'
+    if p.style == 'stackable':
+        # These sizes are smaller than those that the owner typed.
+        tip += f' The thin band is {wide:g} mm wide and {thick:.1f} mm thick.'
     if gem:
         across = ' × '.join(f'{v:g}' for v in dict.fromkeys(np.round(size(cut_of(p)), 1)))
         holder = 'rim' if p.setting == 'bezel' else 'prongs'
