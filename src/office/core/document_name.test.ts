@@ -39,6 +39,8 @@ test.each([
   ['Brightline\nKassel\n\n**Rechnung Nr. 12**\n\nHallo Ann,', 'Rechnung Nr. 12'],
   ['# Brightline\n\n## Deck Repair and Stain Estimate\n\nDear Ann,', 'Deck Repair and Stain Estimate'],
   ['# Brightline\n\n## Five winter tips\n\nDrain the pipes.', 'Five winter tips'],
+  ['# Brightline\n\nDear Ann,\n\nit is ready.\n\n**How to pay this invoice**', 'Message to Ann'],
+  ['# Brightline\n\n## Our services\n\nDecks.\n\n## Request your free quote today', 'Our services'],
   ['# Brightline\n\nDrain the pipes.\n\n## Terms and conditions', 'Brightline'],
   ['# Brightline\n\n## Winter offer\n\nAsk for a quote.\n\n**Call for a free estimate!**', 'Winter offer'],
 ])('%j under the letterhead of Brightline is called %j', (work, name) => {

@@ -1,5 +1,5 @@
 import { markdown, plainOf, type Block } from '../../base/core/markdown.js';
-import { letterName, namesPaper } from './letters.js';
+import { isPaper, letterName, namesPaper } from './letters.js';
 import { unmarked } from './md.js';
 import { shortened, shortTitle } from './short_title.js';
 
@@ -25,6 +25,10 @@ function heading(work: string, business: string): string {
   const [top = '', ...others] = markdown(work).map(titleIn);
   const lines = unmarked(work).split('\n');
   if (!business || lines[0]?.toLowerCase() !== business.toLowerCase()) return top;
+  // The first heading may be a long title, such as "Deck Repair and Stain Estimate". But below a letter's greeting, it
+  // is only a part of the letter, such as "How to pay this invoice".
+  const first = others.find(Boolean);
+  if (first && isPaper(first) && !letterName(work.slice(0, work.indexOf(first)))) return first;
   // Most headings further down, such as "What happens next", don't name the whole text.
   return others.find(namesPaper) || letterName(work) || lines.find(namesPaper) || (others[0] ?? '');
 }

@@ -13,7 +13,7 @@ const PAPER_TITLE = `(?:\\S+ ){0,2}(?:${PAPERS})(?: (?:for|#)[^\\n.!?:]*)?[ \\t*
 const TITLES_PAPER = new RegExp(`^(?:#{1,6} |\\*\\*)?${PAPER_TITLE}`, 'i');
 export const titlesPaper = (line: string): boolean => TITLES_PAPER.test(line);
 /** Titles like "Estimate 118" and "Angebot für Ann", but not "Get a quote today" or "This estimate is valid in May." */
-const NAMES_PAPER = new RegExp(`^\\W*(?:(?!an? )\\S+ ){0,5}(?:${PAPERS})\\b(?!.*[.!?]\\W*$)`, 'i');
+const NAMES_PAPER = new RegExp(`^\\W*(?:(?!an? )\\S+ ){0,2}(?:${PAPERS})\\b(?!.*[.!?]\\W*$)`, 'i');
 export const namesPaper = (line: string): boolean => NAMES_PAPER.test(line);
 /**
  * Matches a text that is a paper or contains one. Its first line names a paper, or a later heading does, such as
