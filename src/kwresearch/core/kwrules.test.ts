@@ -69,6 +69,7 @@ describe('tags and titles', () => {
     expect(rules.cleanTitle(title, 'tiktok').title).toBe(title);
     expect(rules.cleanTitle('Stand for 1:64 and 1:43 Cars').title).toBe('Stand for 1:64 and 1/43 Cars');
     expect(rules.cleanTitle('Case for S24+ / S25+').title).toBe('Case for S24+ / S25 plus');
+    expect(rules.cleanTitle('Case for S24+, S25+, S26').title).toBe('Case for S24+, S25 plus, S26');
   });
 
   test('a long title ends at a word', () => {

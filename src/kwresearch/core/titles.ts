@@ -10,10 +10,12 @@ function forEtsy(title: string): string {
     .replace(/[^\p{L}\p{M}\p{N}\p{P}\p{Sm}\p{Zs}™©®]\ufe0f?/gu, ' ')
     // The second scale in "1:64 and 1:43 cars" becomes "1/43".
     .replace(/(?<=:.*\d):(?=\d)/g, '/');
-  return Object.entries(ONCE).reduce((text, [sign, word]) => {
+  const worded = Object.entries(ONCE).reduce((text, [sign, word]) => {
     const rest = text.indexOf(sign) + 1;
     return text.slice(0, rest) + text.slice(rest).replaceAll(sign, word);
   }, allowed);
+  // The words in ONCE end with a space: "S25+, S26" would become "S25 plus , S26".
+  return worded.replace(/ (?=[,)])/g, '');
 }
 
 export function cleanTitle(value: unknown, place?: unknown): { title: string; cut: boolean; links: number } {
