@@ -173,6 +173,7 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
   expect((await sell('', { variations: 'Color:Black' })).spools).toEqual([[white, spool]]);
   expect((await sell('', { variations: 'Letter color:Black' })).spools).toEqual([[black, spool]]);
   expect((await sell('', { variations: 'Secondary color:Black' })).spools).toEqual([[black, spool]]);
+  expect((await sell('', { variations: 'Sekundärfarbe:Black' })).spools).toEqual([[black, spool]]);
 
   const twoColors = await sell('', { variations: 'Color:Black & Teal' });
   const tags = good(await shop.calls.order_pieces(twoColors.id)).pieces;

@@ -71,7 +71,7 @@ export function chosenColorsIn(variations: string): string[] {
 
 /** "Letter color:Gold" or "Secondary color:Gold" is for a sign's letters. But a cake topper may have nothing else. */
 export const LETTERS =
-  /\b(?:letter(?:ing)?|text|name|font|initial|secondary)s? colou?r[^:]*:|(?:schrift|text|buchstaben|namens?)farbe[^:]*:/i;
+  /\b(?:letter(?:ing)?|text|name|font|initial|secondary)s? colou?r[^:]*:|(?:schrift|text|buchstaben|namens?|sekundär)farbe[^:]*:/i;
 
 /**
  * "Hardware color:Gold" is about the metal ring of a keychain, and not about its filament. "Ring color:Gold" may be
