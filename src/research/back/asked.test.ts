@@ -222,6 +222,10 @@ it.each([
   ],
   // Ordinary words in other languages stay.
   [
+    'Welche Blumen sind Mitte Juni in Bayern zu haben? Wie lange halten Ranunkeln? Julia Hölzl fragt',
+    'Welche Blumen sind Mitte Juni in Bayern zu haben? Wie lange halten Ranunkeln? [name] fragt',
+  ],
+  [
     'Was kostet ein Bad in Köln? Es geht um Joy Summers, Anfrage von Xaver Ohnesorg',
     'Was kostet ein Bad in Köln? Es geht um [name], Anfrage von [name]',
   ],
