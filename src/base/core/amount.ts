@@ -1,5 +1,5 @@
 /** Units that may follow a number: lengths in millimeters, weights in grams. */
-const LENGTHS = { mm: 1, cm: 10, m: 1000, in: 25.4, inch: 25.4, inches: 25.4, '"': 25.4, '″': 25.4 };
+const LENGTHS = { mm: 1, cm: 10, m: 1000, in: 25.4, inch: 25.4, inches: 25.4, '"': 25.4 };
 const WEIGHTS = { g: 1, kg: 1000, oz: 28.35, lb: 453.6, lbs: 453.6 };
 
 /** Matches "16 1/4": the sign, the whole number, and both numbers of the fraction. "100/150" are two sizes. */
@@ -10,6 +10,9 @@ const FRACTION = /^\s*(-?)(?:(\d+)[\s-]+)?(\d{1,2})\s*[/⁄]\s*(\d{1,2})(?![\d.,
  * they may be two cells of a spreadsheet ("12 15").
  */
 const SPACES = /(?<!\d)\s|\s(?!\d)|(?<=^\D*\d{1,3}(?:\s\d{3})*)[^\S\t](?=\d{3}(?!\d))/g;
+
+/** Other ways to write the inch mark. Phones and Word turn 24" into 24”. */
+const INCH_MARK = /[″“”]|['’]{2}/g;
 
 /** In "kr. 150" and "Rs. 500", the point ends an abbreviation and doesn't begin decimals. */
 const ABBREVIATED = /^[^\d-]*[\p{L}/]\./u;
@@ -24,10 +27,10 @@ export const plainDigits = (text: string): string =>
  * `isCoarse` is for prices and whole pieces, which have no thousandths: "1.000" is 1000 there, too.
  */
 export function readAmount(typed: string, unit = '', isCoarse = unit === 'pcs'): number | null {
-  const text = plainDigits(typed);
+  const text = plainDigits(typed).replace(INCH_MARK, '"');
   if (unit === 'h' || unit === 'min') return time(text, unit);
   const sizes: Partial<Record<string, number>> = unit in LENGTHS ? LENGTHS : unit in WEIGHTS ? WEIGHTS : {};
-  const word = /(?:[a-z]+|["″])(?=[^a-z"″]*$)/i.exec(text)?.[0].toLowerCase() ?? '';
+  const word = /(?:[a-z]+|"|['’′](?!\d))(?=[^a-z"]*$)/i.exec(text)?.[0].toLowerCase() ?? '';
   // An unknown unit, such as feet, gives no number. Taken for millimeters, it would make a wrong piece.
   const size = sizes[word] ?? (sizes === LENGTHS && word ? NaN : sizes[unit]) ?? 1;
   const factor = size / (sizes[unit] ?? 1);
