@@ -281,7 +281,16 @@ it('a typed place becomes a few elevation tiles', async () => {
     const made = await run({ recipe: 'terrain', params: { place: name } });
     return made.ok ? 'ok' : made.error;
   };
-  expect(await place('36.10, -112.11')).toBe('ok');
+  for (const [typed, label] of [
+    ['36.10, -112.11', '36.1000, -112.1100'],
+    ['48, 11', '48.0000, 11.0000'],
+    ['48,137 11,575', '48.1370, 11.5750'],
+    ['48,137, 11,575', '48.1370, 11.5750'],
+    ['48,137; -11,575', '48.1370, -11.5750'],
+  ] as const) {
+    expect(await place(typed)).toBe('ok');
+    expect(asked.at(-1)!.params.place_label).toBe(label);
+  }
   expect(services.requests.slice(before).some(({ path }) => path.startsWith('/search'))).toBe(false);
   expect(await place('95 10')).toContain('off the map');
   expect(await place('Nowhere')).toMatch(/^Couldn't find "Nowhere"/);

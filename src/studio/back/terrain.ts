@@ -26,6 +26,8 @@ const LARGEST_ANSWER = 8 * 2 ** 20;
 const AT_ONCE = 4;
 const TRIES = 2;
 const COORDINATES = /^(-?\d{1,2}(?:\.\d+)?)(?:\s*,\s*|\s+)(-?\d{1,3}(?:\.\d+)?)$/;
+/** Coordinates with decimal commas, such as "48,137 11,575" or "48,137; 11,575". */
+const DECIMAL_COMMAS = /^(-?\d{1,2},\d+)(?:\s*[,;]\s*|\s+)(-?\d{1,3},\d+)$/;
 const EXAMPLE = 'for example 36.10, -112.11.';
 
 /** Downloads the map heights around the place that the owner typed. */
@@ -47,9 +49,9 @@ export async function terrain(
 type Place = Spot & { label: string };
 
 function typed(place: string): Place | undefined {
-  const coordinates = COORDINATES.exec(place);
+  const coordinates = COORDINATES.exec(place) ?? DECIMAL_COMMAS.exec(place);
   if (!coordinates) return undefined;
-  const [lat, lon] = [Number(coordinates[1]), Number(coordinates[2])];
+  const [lat, lon] = coordinates.slice(1).map((degrees) => Number(degrees.replace(',', '.')));
   if (Math.abs(lat) > 85 || Math.abs(lon) > 180)
     throw new PlainError(`Those coordinates are off the map. Type them as latitude, longitude, ${EXAMPLE}`);
   return { lat, lon, label: `${lat.toFixed(4)}, ${lon.toFixed(4)}` };
