@@ -43,14 +43,9 @@ export function filamentOf(
   const count = pieces.reduce((sum, piece) => sum + piece.count, 0);
   const grams = new Map<string, number>();
   const used = stockUsedBy(order);
-  // An option that is only called "Color" may be about the letters of the piece.
-  const isMainColor = /\b(?:primary|main|base) colou?r *:/i.test(item.variations ?? '');
-  for (const piece of pieces) {
-    const colors = byFilament(piece.colors, recipe, item);
-    const isClear = isMainColor || recipe.length === 1 || recipe.length === colors.length;
-    for (const line of isClear ? inColors(recipe, colors, book, used) : recipe)
+  for (const piece of pieces)
+    for (const line of inColors(recipe, byFilament(piece.colors, recipe, item), book, used))
       grams.set(line.spool, (grams.get(line.spool) ?? 0) + (line.grams * piece.count) / count);
-  }
   return [...grams].map(([spool, ofPiece]) => ({ spool, grams: ofPiece }));
 }
 
