@@ -430,7 +430,9 @@ test('edits that would fail in print are refused, or done as they were meant', a
   };
   const plate = await made([30, 30, 2]);
   const magnet = { op: 'joint' as const, id: plate, kind: 'magnet', normal: [0, 0, 1], magnet: '6x2' };
-  expect(await refused('edit_apply', { ops: [{ ...magnet, at: [0, 0, 2] }] })).toMatch(/only 2.0 mm thick/);
+  expect(await refused('edit_apply', { ops: [{ ...magnet, at: [0, 0, 2] }] })).toMatch(
+    /only 2.0 mm thick.* Pick a thicker spot\.$/,
+  );
   const thick = await made([30, 30, 5]);
   // The first spot is too near the edge, the second one is beside the part.
   for (const x of [12.5, 90])
@@ -741,6 +743,16 @@ test('a mini stands on the base that its figure stood on', async () => {
   await apply({ op: 'xform', items: [{ id: parts[0]!.id, matrix: up }] });
   const made = await apply({ op: 'minify', id: parts[0]!.id, height: 32, base: 'none', instead: true });
   expect(made.parts.find(({ kind }) => kind === 'mini')!.low[2]).toBeCloseTo(5);
+});
+
+test('the base of the smallest mini has room for a magnet', async () => {
+  await send('reset');
+  await send('parts_starter', { starter: 'body_man' });
+  const { id } = (await apply()).parts[0]!;
+  const made = await apply({ op: 'minify', id, height: 28, base: 'round', instead: true });
+  const spot = { at: [0, 0, 0], normal: [0, 0, -1] };
+  const magnet = { op: 'joint' as const, id: made.select![0], kind: 'magnet', magnet: '6x2', ...spot };
+  expect(await apply(magnet)).toMatchObject({ select: made.select });
 });
 
 test('a mini that is made again stands where the last one was put', async () => {

@@ -408,9 +408,10 @@ def walled(shape, at, normal, dia, depth):
     """Refuses a magnet's pocket that would go through the part or open at its side."""
     thick = Rays(shape, -normal).through(at)
     if thick < depth + WALL:
+        thinner = any(pocket(size)[1] < depth for size in MAGNET_SIZES)
         raise Refused(
             f"The part is only {thick:.1f} mm thick there, and this magnet's pocket takes {depth + WALL:.1f} mm. "
-            'Pick a thicker spot or a thinner magnet.'
+            f'Pick a thicker spot{" or a thinner magnet" if thinner else ""}.'
         )
     side = np.array(Vector(normal).orthogonal().normalized())
     across = np.cross(normal, side)

@@ -18,7 +18,8 @@ def minify(part, height=32.0, base='round', resin=False):
     top = max(s.points[:, 2].max() for s, _ in whole_)
     if not 8 <= height <= 400:
         raise Refused('Give the mini a height between 8 and 400 mm.')
-    foot = 0 if base == 'none' else min(max(height * 0.075, 1.6), 4)
+    # A base of 2.8 mm has room for a magnet that is 2 mm thick.
+    foot = 0 if base == 'none' else min(max(height * 0.075, 2.8), 4)
     k = (height - foot) / (top - low)
     least = 0.35 if resin else 0.8
     grow = float(np.clip((least - 1.6 * k) / 2 / k, 0, 1.5)) * k
