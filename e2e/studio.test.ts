@@ -24,6 +24,11 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   await page.keyboard.press('Enter');
   await box.getByRole('heading', { name: 'Printer tests' }).waitFor();
 
+  // Makers are also found by other names of what they make, and whatever that is for.
+  await box.getByRole('searchbox').fill('name tags for coats');
+  await page.keyboard.press('Enter');
+  await box.getByRole('heading', { name: 'Names & signs' }).waitFor();
+
   // The search also finds words from a maker's tips, which aren't on its card.
   await box.getByRole('searchbox').fill('test-scan');
   await expect.poll(() => cards.count()).toBe(1);

@@ -44,6 +44,8 @@ export interface MakerDescriptor {
   group: string;
   title: string;
   blurb: string;
+  /** What else people search for when they want this maker. It isn't shown. */
+  alsoCalled?: string;
   icon?: string;
   needs?: 'none' | 'image' | 'model' | 'models';
   accept?: 'logo' | 'image' | 'picture';

@@ -225,11 +225,17 @@ const example = (id: string) => (noPicture.has(id) ? undefined : `assets/studio/
  * card.
  */
 function stuFound(): MakerDescriptor[] {
-  const matches = finder(STU.q);
+  const found = foundBy(STU.q);
+  // "Name tags for coats" are name tags.
+  return found.length > 0 ? found : foundBy(STU.q.replace(/(?<=\w) for .*/i, ''));
+}
+
+function foundBy(typed: string): MakerDescriptor[] {
+  const matches = finder(typed);
   const isInTitle = ({ title }: MakerDescriptor) => matches(folded(title));
   return STU.cat
-    .filter(({ title, blurb, id, tips }) =>
-      matches(folded([title, blurb, id.replaceAll('_', ' '), tips].join(' '))),
+    .filter(({ title, blurb, alsoCalled, id, tips }) =>
+      matches(folded([title, blurb, alsoCalled, id.replaceAll('_', ' '), tips].join(' '))),
     )
     .sort((a, b) => Number(isInTitle(b)) - Number(isInTitle(a)));
 }

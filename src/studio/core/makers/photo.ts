@@ -9,6 +9,7 @@ export default [
     title: 'Product photo studio',
     blurb:
       'Remove the background and get clean listing photos: see-through, pure white, soft shadow, wood or marble.',
+    alsoCalled: 'background remover, cut out',
     icon: '◩',
     needs: 'image',
     accept: 'image',
@@ -49,6 +50,7 @@ export default [
     title: 'Photo sharpener & enlarger',
     blurb:
       'Make a small or soft photo 2 or 4 times bigger and sharper. Great before lithophanes, reliefs and SVGs.',
+    alsoCalled: 'upscale',
     icon: '⤢',
     needs: 'image',
     accept: 'image',
