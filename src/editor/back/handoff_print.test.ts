@@ -62,7 +62,7 @@ async function handing(first: readonly Edit[]) {
     });
     return (made.files as { path: string }[])[0].path;
   };
-  return { ...model, keep, inColors };
+  return { ...model, page, keep, inColors };
 }
 
 test('letters stay on top of a tag, and each color gets its filament, for an open model and a saved one', async () => {
@@ -217,13 +217,15 @@ test('a model of two plates still has two after it is saved again, also when it 
 });
 
 test('an exported file notes that a part starts in the air, unless that part is exported alone', async () => {
-  const { session, base, dir, parts } = await handing([
+  const { session, base, dir, parts, page } = await handing([
     box([20, 20, 5], [0, 0, 2.5], '#16a34a'),
     box([5, 5, 5], [0, 0, 20], '#e11d48'),
   ]);
   const needs = async (...ops: Edit[]) =>
     needsOfStl(readFileSync(await session.exportStl(base, ops, join(dir, 'print.stl'))));
   expect(await needs()).toEqual(['hold']);
+  // The owner is told so when the slicer opens.
+  expect(await page.call('slicer:open', { sid: 'open', base, ops: [] })).toMatchObject({ needs: ['hold'] });
   expect(await needs({ op: 'delete', ids: [parts[0].id] } as unknown as Edit)).toEqual([]);
 });
 

@@ -11,6 +11,7 @@ import type { Fields } from '../../base/core/result.js';
 import { piecesBeside } from '../../models/back/api.js';
 import type { Size } from '../../models/core/model.js';
 import { slicerBed } from '../../printer/back/api.js';
+import { needsOfStl, type SliceNeed } from '../../printer/core/needs.js';
 import { checkPlate } from '../../printer/core/tables.js';
 import { whyMissing } from '../../sync/back/api.js';
 import { SLICER, type SlicerAnswer } from '../core/channels.js';
@@ -92,8 +93,8 @@ export function registerSlicers(ctx: Context, io: SlicerIO = slicersOf(ctx)): vo
       } finally {
         converting.delete(stop);
       }
-      const { file, plates = 1 } = handedOver;
-      const more = plates > 1 ? { plates } : {};
+      const { file, plates = 1, needs = [] } = handedOver;
+      const more = { ...(plates > 1 && { plates }), ...(needs.length > 0 && { needs }) };
       if (!slicer) {
         const folder = join(ctx.app.path('documents'), 'Pelmora', 'Print files');
         const kept = await keepPrintFile(file, folder, title, {
@@ -127,7 +128,13 @@ const formFor = (slicer?: FoundSlicer): Form => SLICERS.find(({ id }) => id === 
 interface PrintFile {
   file: string;
   plates?: number;
+  needs?: SliceNeed[];
 }
+
+const needsOf = (stl: string) =>
+  readFile(stl)
+    .then(needsOfStl)
+    .catch((): SliceNeed[] => []);
 
 const bedOf = (given: unknown): Size => (given ? checkPlate(given) : slicerBed());
 
@@ -157,15 +164,16 @@ async function fromEditor(
   const stl = slicerFile(title, 'stl');
   if (slicer?.prefers === 'stl') {
     await session.exportStl(base, ops, stl, only);
-    return { file: stl };
+    return { file: stl, needs: await needsOf(stl) };
   }
   const { parts, apart } = await session.exportStl(base, ops, stl, only, { colors: true });
-  if (!parts && !apart && (await isSentAsStl(stl, bed, slicer))) return { file: stl };
+  const needs = await needsOf(stl);
+  if (!parts && !apart && (await isSentAsStl(stl, bed, slicer))) return { file: stl, needs };
   const file = stl.replace(/stl$/, '3mf');
   const job = { ...(parts ? { parts } : { stl }), apart, bed, title, form: formFor(slicer) };
   try {
     // Runs as a step of the editor, so that the editor's Stop button ends the conversion, too.
-    return { file, plates: await session.stoppable((signal) => to3mfFile(job, file, signal)) };
+    return { file, needs, plates: await session.stoppable((signal) => to3mfFile(job, file, signal)) };
   } finally {
     for (const left of [...(parts ?? []).map((part) => part.file), stl])
       await rm(left, { force: true }).catch(() => {});

@@ -1,6 +1,7 @@
 import { call, event } from '../../base/core/channels.js';
 import type { Failure, Result } from '../../base/core/result.js';
 import type { ModelResult, Size } from '../../models/core/model.js';
+import type { SliceNeed } from '../../printer/core/needs.js';
 import type { Edit, MeshSelection, ScenePart } from './contract.js';
 
 /*
@@ -128,11 +129,14 @@ export interface SlicerRequest {
   bed?: Size;
 }
 
-/** `plates` is how many plates the model takes, if more than one. */
+/**
+ * `plates` is how many plates the model takes, if more than one. `needs` says why an open model won't print well as it
+ * is.
+ */
 export type SlicerAnswer =
-  | { ok: true; name: string; file: string; plates?: number }
+  | { ok: true; name: string; file: string; plates?: number; needs?: SliceNeed[] }
   /** `none` means that no slicer is installed. `kept` means that the print file was saved in Documents instead. */
-  | (Failure & { none?: boolean; kept?: boolean; file?: string; plates?: number });
+  | (Failure & { none?: boolean; kept?: boolean; file?: string; plates?: number; needs?: SliceNeed[] });
 
 /**
  * `note` is what the owner should know before printing. `split` means that the model is too large, and the owner

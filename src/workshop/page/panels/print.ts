@@ -8,7 +8,7 @@ import { slicersHere } from '../../../printer/page/api.js';
 import type { HandedOver, SlicerView } from '../../../editor/core/channels.js';
 import { PLACES } from '../../core/places.js';
 import { chosenIds, modelName, uncutHoles } from '../actions.js';
-import { mayOpenInSlicer, printableNow, splitForSlicer, whatIsLarge } from '../print/fitting.js';
+import { mayOpenInSlicer, splitForSlicer, whatIsLarge } from '../print/fitting.js';
 import { focusNext, YOUR_PRINTERS } from '../print/in_sight.js';
 import { findSlicers, make, sliceTab } from '../print/making.js';
 import { choices } from '../print/preset.js';
@@ -46,7 +46,11 @@ async function openSlicer(): Promise<void> {
         () => plm.slicer.stop(),
       );
   if ('split' in answer && answer.split) return splitForSlicer();
-  const notes = ['note' in answer && answer.note, editing && slicerAdvice(printableNow().needs), uncutHoles()]
+  const notes = [
+    'note' in answer && answer.note,
+    'needs' in answer && slicerAdvice(answer.needs ?? []),
+    uncutHoles(),
+  ]
     .filter(Boolean)
     .join(' ');
   if (answer.ok) say(`Opened in ${answer.name}. ${notes}`.trim());
