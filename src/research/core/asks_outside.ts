@@ -49,7 +49,7 @@ const WRITING = matching(
 /** Questions about prices elsewhere, and about what other people like, use and recommend. */
 const ELSEWHERE = matching(
   String.raw`(?:what(?:['’]?s)?|how much|price|fair|compare)\b[^.?!\n]*\b(?:costs?|charges?|prices?|sells?|sold|rent|fees?|worth|for|run)\b|how much (?:is|are)\b|compare (?!(?:these|this|the (?:two|three|drafts?))\b)|cheap(?:er|est)\b|charging\b|an hour\b|recipes? for\b|(?:prices?|costs?|fees?|rates?|tax(?:es)?|price) (?:of|in|for|to|near|per)\b`,
-  String.raw`what['’]?s new|new in|price check|how (?:do|should) (?:i|we) price|(?:does|do) (?!(?:we|i|our|my)\b)[^.?!\n]{2,40} (?:require|allow|accept)\b|in (?:fashion|style|demand)|popular|best\b(?! regards)|(?:top|best)[ -]selling|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
+  String.raw`what['’]?s new|new in|price check|how (?:do|should) (?:i|we) price|(?:does|do) (?!(?:we|i|our|my)\b)[^.?!\n]{2,40} (?:require|allow|accept)\b|in (?:fashion|style|demand)|popular|best(?!\p{L}| regards)|(?:top|best)[ -]selling|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
   String.raw`(?:what|how|will|wie|quel|qué)\b[^.?!\n]*\b(?:weather|forecast|wetter|temps|météo|tiempo)\b|difference between (?!th|my|our)|how long is the wait (?!for our|at our)|still (?:sold|made)\b`,
   'was (?:kostet|kosten|verlangen|nehmen)|cu[aá]nto (?:cuesta|cobran|vale)|combien (?:co[uû]te|vaut|prend)|quanto (?:costa|custa|cobra)|wat kost|vad kostar|ile kosztuj',
   '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',

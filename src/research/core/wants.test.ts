@@ -32,6 +32,7 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['¿Cuánto cobran otros por pintar una casa?', bookkeeper, {}, true],
   ['welche Farben sind diesen Herbst gefragt', bookkeeper, {}, true],
   ['welche Rechnungen sind offen', bookkeeper, {}, false],
+  ['Bestätige Frau Huber den Termin am Freitag', writer, {}, false],
   ['How much does Marisol still owe for the gutters?', researcher, {}, false],
   ['What does a heat pump cost?\nHow much does Marisol still owe us?', researcher, {}, true],
   ['Five slogans for our spring sale', agent('Marketing Writer'), {}, false],
