@@ -126,6 +126,8 @@ it.each([
     'is hague blue still popular? where can i buy san marzano tomatoes by the crate',
     'what does a stall at hyde park cost, and a vaillant service? is a lincoln welder better than a miller',
     'need prices for thinset, 2 gfci outlets and a moen trim kit',
+    '¿Cuál es el tipo de IVA para traducciones?',
+    'Wann hat das Amtsgericht Charlottenburg geöffnet?',
   ].map((question) => [question, question]),
   [
     "is 48 Dock Road, Stockport in a flood zone? i've to tell Nadia, shes 84 and had LASIK. what fits carlos's 1972 Fender",
