@@ -51,8 +51,12 @@ export async function exportAs(kind: 'docx' | 'pdf', item: InboxItem, text: stri
 
 export async function saveAsText(item: InboxItem, words: string): Promise<Said> {
   const work = workOf(item, words);
+  const name = documentName(work, S.settings.biz.name);
+  const plain = `${unmarked(work, ' | ')}\n`;
+  const isCsv = /^```csv\n(?:(?!```)[^])*```$/i.test(work);
   const answer = await attempt(
-    plm.app.save(`${documentName(work, S.settings.biz.name)}.txt`, `${unmarked(work, ' | ')}\n`),
+    // Without the byte order mark, Excel shows "ñ" as "Ã±".
+    isCsv ? plm.app.save(`${name}.csv`, `\ufeff${plain}`) : plm.app.save(`${name}.txt`, plain),
     "Pelmora couldn't save the file. Try again.",
   );
   if (answer === true) return { text: 'Saved.' };

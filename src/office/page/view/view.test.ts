@@ -156,6 +156,13 @@ test('a table keeps its lines in an email', async () => {
   expect(await html.text()).toMatch(/<table [^>]*border="1".*\$605,000/s);
 });
 
+test('a CSV list is saved as a file that Excel opens', () => {
+  S.inbox[0]!.text = '```csv\nDeutsch;Español\nMieter;inquilino\n```';
+  office.openView(S.inbox[0]!);
+  click('Save as text');
+  expect(back.asked('app.save')).toEqual([['Document.csv', '\ufeffDeutsch;Español\nMieter;inquilino\n']]);
+});
+
 test('a postscript that the owner adds to a letter is copied with it', () => {
   S.inbox[0]!.text = received('<send>\nDear Ann\n</send>\nCall her.', '', false);
   office.openView(S.inbox[0]!);

@@ -79,7 +79,7 @@ export async function saveText(
   try {
     const path = await host.saveFile({
       path: text(name) || undefined,
-      filters: [{ name: 'Text', extensions: ['txt', 'md'] }],
+      filters: [{ name: 'Text', extensions: ['txt', 'md', 'csv'] }],
     });
     if (!path) return false;
     saveChosen(path, text(content));
