@@ -13,6 +13,8 @@ test.each([
   ],
   ['Brightline\n\nDear Maria Lopez,\n\nit is ready.', 'Message to Maria Lopez'],
   ['Hi there!\n\nIt is ready.', 'Message'],
+  ['Angebot Nr. 12\n\nSehr geehrte Damen und Herren,\n\nhier ist es.', 'Angebot Nr. 12'],
+  ["Hi Ann, here's the quote\n\nIt is $900.", 'Message to Ann'],
   ['# Estimate: front porch\n\nTotal: $900', 'Estimate - front porch'],
   ['**Public reply:**\nHi Ray,\nwe are sorry.', 'Public reply'],
   ['**Invoice 1042**\nBill to: Maria', 'Invoice 1042'],

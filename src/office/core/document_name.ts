@@ -18,7 +18,10 @@ export function documentName(whole: string, business = ''): string {
     line.includes('\t') || /^(?:```|<[!a-z])/i.test(work)
       ? ''
       : shortTitle(line.replace(/^(?:-|\d+\.) /, ''));
-  return forFile(heading(work, business) || letterName(work)) || forFile(firstLine) || 'Document';
+  // "Angebot Nr. 12" above "Sehr geehrte Damen und Herren" is a better name than the greeting.
+  const isPaperTitle = namesPaper(line) && !line.endsWith(':') && !letterName(line);
+  const letter = isPaperTitle ? '' : letterName(work);
+  return forFile(heading(work, business) || letter) || forFile(firstLine) || 'Document';
 }
 
 function heading(work: string, business: string): string {
