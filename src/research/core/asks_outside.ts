@@ -76,7 +76,7 @@ const CHECK = /^\s*check (?:if|whether)\b/i;
  * you ship to Canada? say yes".
  */
 export const TO_ANSWER = matching(
-  String.raw`(?:answer|reply|respond)\b|(?:write|text) (?:back|her|him|them|yes|no)\b|say (?:yes|no|ok)\b|tell (?:her|him|them)\b|(?:be)?antwort|répond|responde|contesta|rispond`,
+  String.raw`(?:answer|reply|respond)\b|(?:write|text) (?:back|her|him|them|yes|no)\b|say (?:yes|no|ok)\b|tell (?:her|him|them)\b|(?:be)?antwoo?r[dt]|répond|responde|contesta|rispond`,
   String.raw`(?:wrote|writes|says?|asks|asked)\s*:|(?:buyer|customer|client|msg|message|question|e-?mail|text)\b[^.:?!\n]{0,20}:`,
 );
 const OF_THE_SHOP = matching(
