@@ -41,3 +41,25 @@ test('a keychain asked for in plain words grows in the Workshop and comes to the
   expect(cost).toBeGreaterThan(0);
   expect(usage.cost).toBeCloseTo(cost);
 });
+
+test('"Watch live" shows the model so far, even if the Library was open before', async () => {
+  const { app, services } = await ownersApp({ team: teamFrom('printing3d'), settings: { setupDone: true } });
+  const { page } = app;
+  await page.evaluate(() => plm.keys.set('anthropic', 'sk-ant-test'));
+  await page.reload();
+  await page.locator('#libTopBtn').click();
+  await page.locator('#wsHide').click();
+  // The agent is still thinking after its first steps.
+  services.always('anthropic', ({ body }) =>
+    (body.messages as unknown[]).length > 3 ? { silent: true } : undefined,
+  );
+  await page.locator('#agentSel').selectOption('04');
+  await page.locator('#task').fill('A keychain with a paw and the name Luna');
+  await page.locator('#send').click();
+  const size = page.locator('#wsDims');
+  await size.waitFor();
+  await page.locator('#wsHide').click();
+  await page.getByRole('button', { name: 'Watch live' }).click();
+  await size.waitFor();
+  expect(await size.textContent()).toMatch(/mm$/);
+});

@@ -121,7 +121,13 @@ function startNavigation(): () => boolean {
   return () => thisOne === navigations;
 }
 
+/** Shows a build that the owner wants to watch. The Library would cover it. */
 export function watch(build: Build): void {
+  if (workshop.panel?.full) closePanel();
+  showBuild(build);
+}
+
+function showBuild(build: Build): void {
   const isLatest = startNavigation();
   show();
   void closeModel().then((left) => {
@@ -133,11 +139,11 @@ export function watch(build: Build): void {
 }
 
 /**
- * Shows a build that has just started, unless the owner has unsaved changes or is typing. The office and the top bar
- * also lead to the build.
+ * Shows a build that has just started, unless the owner has unsaved changes or is typing, and behind the Library if the
+ * owner is looking at that. The office and the top bar also lead to the build.
  */
 export function watchNew(build: Build): void {
-  if (!hasUnsavedWork() && !fieldInUse()?.value) watch(build);
+  if (!hasUnsavedWork() && !fieldInUse()?.value) (root.hidden ? watch : showBuild)(build);
 }
 
 function hide(): void {

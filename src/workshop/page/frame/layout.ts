@@ -62,7 +62,8 @@ function showProgress(build: Build): void {
     shownBuild.ended = true;
     if (!stage().byHand) stage().fit();
   }
-  if (!build.glb || build.glb === shownBuild.glb) return;
+  // The view is empty when the owner comes back to the build.
+  if (!build.glb || (build.glb === shownBuild.glb && workshop.parts.length)) return;
   const first = shownBuild.glb === null;
   workshop.parts = readGlb(build.glb);
   const ids = workshop.parts.map(({ id }) => id);
