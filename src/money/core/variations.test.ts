@@ -21,6 +21,7 @@ test.each([
 
 test.each([
   ['Primary color:Sky', ''],
+  ['Farbe:Weiß', ''],
   ['Forest green, Small', 'Small'],
   ['Forest', 'Forest'],
   ['Lavender', 'Lavender'],

@@ -13,7 +13,8 @@ const words = (all: string) => all.split(/\s+/);
 /** These words always mean a filament. Choosing one doesn't change the shape of a piece. */
 const COLORS = new Set(
   words(`black white gray grey silver gold copper bronze red pink yellow beige brown tan green teal turquoise blue navy
-  purple burgundy natural cream ivory clear transparent silk matte glossy metallic`),
+  purple burgundy natural cream ivory clear transparent silk matte glossy metallic
+  weiß schwarz grau silber rot gelb braun grün blau`),
 );
 /**
  * These words mean a filament only next to one of `COLORS`, or if the option asks for a color. Without that, "Rose"
@@ -21,7 +22,7 @@ const COLORS = new Set(
  */
 const SHADES = new Set(
   words(`light dark pastel neon sky forest royal hot baby marble wood galaxy rainbow rose orange olive mint sage violet
-  lilac lavender coral peach`),
+  lilac lavender coral peach rosa lila`),
 );
 
 /**
@@ -142,7 +143,7 @@ const isOnlyColors = (value: string): boolean =>
 function isColor(choice: string): boolean {
   const value = valueOf(choice);
   const isColorOption = choice.includes(':')
-    ? /(?:colou?r|finish|filament)[^:]*:/i.test(choice)
+    ? /(?:colou?r|farbe|finish|filament)[^:]*:/i.test(choice)
     : wordsOf(value).some((word) => COLORS.has(word));
   return isColorOption && isOnlyColors(value);
 }
