@@ -22,6 +22,23 @@ export const PRESETS: readonly PaletteColor[] = Object.entries({
   Teal: '#0f766e',
 }).map(([name, hex]) => ({ name, hex }));
 
+/** German names of these colors. */
+const GERMAN = new Map(
+  Object.entries({
+    weiß: 'white',
+    schwarz: 'black',
+    grau: 'gray',
+    silber: 'silver',
+    rot: 'red',
+    rosa: 'pink',
+    gelb: 'yellow',
+    grün: 'green',
+    blau: 'blue',
+    lila: 'purple',
+    braun: 'brown',
+  }),
+);
+
 const ANY = PRESETS.map(({ name }) => name).join('|');
 const NAMED = new RegExp(`\\b(?:(?:${ANY}) )*(${ANY})\\b`, 'gi');
 
@@ -30,7 +47,8 @@ const NAMED = new RegExp(`\\b(?:(?:${ANY}) )*(${ANY})\\b`, 'gi');
  * gray. Returns undefined for names with several colors, such as "Black with white letters".
  */
 export function hexOf(filament: string): string | undefined {
-  const words = filament.replace(/grey/i, 'gray').replace(/(?<=navy) blue|(?<=mint) green/i, '');
+  const english = filament.replace(/\p{L}+/gu, (word) => GERMAN.get(word.toLowerCase()) ?? word);
+  const words = english.replace(/grey/i, 'gray').replace(/(?<=navy) blue|(?<=mint) green/i, '');
   const [named, other] = words.matchAll(NAMED);
   const color = other ? undefined : named?.[1]!.toLowerCase();
   return PRESETS.find(({ name }) => name.toLowerCase() === color)?.hex;
