@@ -28,7 +28,13 @@ beforeEach(() => {
   record = [];
   tell = () => {};
   offerPrinters({
-    list: () => [PRINTER, OTHER].map((id) => ({ id, name: 'Bench', kind: 'moonraker', model: '' })),
+    list: () =>
+      [PRINTER, OTHER].map((id) => ({
+        id,
+        name: 'Bench',
+        kind: 'moonraker',
+        model: id === PRINTER ? 'ender3' : 'mk4',
+      })),
     presetFor: () => null,
     job: () => ({ name: 'vase', kind: 'gcode', printer: null }),
     status,
@@ -97,6 +103,19 @@ async function pauses(count: number): Promise<number[]> {
   }
   return found;
 }
+
+test('a printer without a filament changer gets a plate for each color, beside one that has a changer', async () => {
+  const { id } = await order();
+  const pieces = good(await shop.calls.order_pieces(id)).pieces;
+  const { spools } = good(await shop.calls.state());
+  good(await shop.calls.stock_save('spools', { ...spools[0]!, color: 'Gray' }));
+  good(await shop.calls.settings({ changesFilament: true }));
+  const colorFor = async (printer: string) => {
+    good(await shop.calls.order_printer(id, printer));
+    return good(await shop.calls.order_filaments(id, pieces)).filaments[0]!.color;
+  };
+  expect([await colorFor(PRINTER), await colorFor(OTHER)]).toEqual(['Gray', '']);
+});
 
 test('printers are asked at a steady pace, less often while they fail, and soon again if they were busy', async () => {
   status.mockResolvedValue(printing());

@@ -1,4 +1,6 @@
 import { codeColors } from '../../personalize/back/api.js';
+import { printers } from '../../printer/back/api.js';
+import { ONE_ROLL } from '../../printer/core/tables.js';
 import type { Plate, ShopBook, ShopOrder } from '../core/book.js';
 import type { PieceFilament } from '../core/channels.js';
 import { colorsOfItem, filamentOf } from '../core/item_filament.js';
@@ -81,6 +83,16 @@ function itemsInFile({ products }: ShopBook, { items }: ShopOrder, pieces: MadeP
   });
 }
 
+/**
+ * Whether a printer can't change filament, although the seller has one that can. If all their printers are of this
+ * kind, they have added a filament changer themselves.
+ */
+function hasOneRoll(id: string | null): boolean {
+  const all = printers()?.list() ?? [];
+  const model = all.find((printer) => printer.id === id)?.model ?? '';
+  return ONE_ROLL.includes(model) && !all.every((printer) => ONE_ROLL.includes(printer.model));
+}
+
 /** Returns what these pieces are printed in. A piece whose filament isn't known gets that of the others. */
 export function filamentsOf(book: ShopBook, order: ShopOrder, pieces: readonly MadePiece[]): PieceFilament[] {
   const found = withMaterials(pieces, book).flatMap(({ material, ...made }, piece) => {
@@ -97,7 +109,7 @@ export function filamentsOf(book: ShopBook, order: ShopOrder, pieces: readonly M
     const color = [...new Set(sold.map((one) => one.color))].join(' or ');
     return { piece, material, color, count: made.count };
   });
-  if (book.settings.changesFilament)
+  if (book.settings.changesFilament && !hasOneRoll(order.printer))
     return found.map(({ color, ...one }) => {
       const spool = book.spools.find((each) => each.color === color && each.material === one.material);
       return { ...one, color: '', hex: spool?.hex };

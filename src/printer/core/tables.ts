@@ -100,6 +100,9 @@ export const PRINTERS: Readonly<Record<string, PrinterModel>> = {
 /** Stands for every printer that isn't in the table. The owner types the size of its plate. */
 export const OTHER = 'generic';
 
+/** Printers without a filament changer by their maker. */
+export const ONE_ROLL: readonly string[] = ['ender3', 'mini'];
+
 /** `plate` matters only for OTHER. */
 export function printerModel(id: string, plate: Size): PrinterModel {
   if (id !== OTHER) return PRINTERS[id];
