@@ -48,12 +48,16 @@ export function readAmount(typed: string, unit = '', isCoarse = unit === 'pcs'):
 export const hasDecimalComma = (locale: string): boolean => (0.5).toLocaleString(locale).includes(',');
 
 /**
- * Reads the quantity of a part. "1.000" is a thousand magnets, but "1.125" may be kilos and stays 1.125. "3,482" is
- * 3.482 where the locale has a decimal comma, as on a German scale.
+ * Replaces the comma of "3,482" by a point if the locale has a decimal comma, as on a German scale. Otherwise, it would
+ * count as a separator of thousands.
  */
+export const withDecimalPoint = (text: string, locale: string): string =>
+  hasDecimalComma(locale) && /^[^.,]*,[^.,]*$/.test(text) ? text.replace(',', '.') : text;
+
+/** Reads the quantity of a part. "1.000" is a thousand magnets, but "1.125" may be kilos and stays 1.125. */
 export function readPieces(text: string, locale: string): number | null {
-  const isDecimal = hasDecimalComma(locale) && /^[^.,]*,[^.,]*$/.test(text);
-  return isDecimal ? readAmount(text.replace(',', '.')) : readAmount(text, '', /[.,]000\s*$/.test(text));
+  const decimal = withDecimalPoint(text, locale);
+  return readAmount(decimal, '', decimal === text && /[.,]000\s*$/.test(text));
 }
 
 /**

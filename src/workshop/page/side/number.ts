@@ -1,5 +1,5 @@
 import type { VNode } from 'preact';
-import { readAmount } from '../../../base/core/amount.js';
+import { readAmount, withDecimalPoint } from '../../../base/core/amount.js';
 import { el } from '../../../base/page/draw.js';
 import { redraw } from '../state.js';
 
@@ -25,6 +25,7 @@ export function numberField(parts: {
   const { id, label, value, unit = 'mm', min, max, step = 1, onchange } = parts;
   const shown = String(+value.toFixed(Math.abs(value) < 10 ? 2 : 1));
   const read = (event: Event) => (event.target as HTMLInputElement).value;
+  const amountIn = (text: string) => readAmount(withDecimalPoint(text, navigator.language), unit);
   return el(
     'label.number',
     { key: id },
@@ -47,7 +48,7 @@ export function numberField(parts: {
           const by = { ArrowUp: step, ArrowDown: -step }[event.key];
           if (by) {
             event.preventDefault();
-            take(String((readAmount(read(event), unit) ?? value) + by * (event.shiftKey ? 10 : 1)));
+            take(String((amountIn(read(event)) ?? value) + by * (event.shiftKey ? 10 : 1)));
           }
           if (event.key !== 'Escape' || !typed) return;
           event.stopPropagation();
@@ -62,7 +63,7 @@ export function numberField(parts: {
 
   function take(text: string): void {
     typed = null;
-    const amount = readAmount(text, unit);
+    const amount = amountIn(text);
     // A size of 0 is a typing mistake, so it is ignored.
     if (amount !== null && (amount > 0 || !min || min <= 0)) {
       const fits = Math.min(max ?? Infinity, Math.max(min ?? -Infinity, amount));
