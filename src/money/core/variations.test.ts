@@ -26,6 +26,7 @@ test.each([
   ['Forest', 'Forest'],
   ['Lavender', 'Lavender'],
   ['Fruit:Orange', 'Fruit:Orange'],
+  ['Größe:7,5 cm,Primary color:Teal', '7,5 cm'],
 ])('choosing a color doesn’t change the piece: %j chooses %j', (variations, chosen) => {
   expect(parseVariations(variations, []).chosen).toBe(chosen);
 });

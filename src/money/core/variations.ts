@@ -50,7 +50,7 @@ export function parseVariations(
   const isBlank = typedWords.length === 0 && !/\p{Extended_Pictographic}|\p{Regional_Indicator}/u.test(typed);
   const isNothing = isBlank || ['none', 'n a', 'nothing'].includes(typedWords.join(' '));
   return {
-    chosen: choices.split(',').map(withoutColor).filter(Boolean).toSorted().join(', '),
+    chosen: choices.split(SEPARATOR).map(withoutColor).filter(Boolean).toSorted().join(', '),
     // "Thank you" next to a code is small talk. Without a code, it may be the text for the piece.
     typed: /qx/.test(typed) ? saidIn(typed, codes) : isNothing ? '' : typed.trim(),
   };
@@ -61,7 +61,7 @@ export function chosenColorsIn(variations: string): string[] {
   const placeOf = (choice: string) =>
     MAIN_COLOR.test(choice) ? 0 : LETTERS.test(choice) ? 2 : UNPRINTED.test(choice) ? 3 : 1;
   const choices = choicesIn(variations)
-    .split(',')
+    .split(SEPARATOR)
     .filter(
       (choice) =>
         /(?:colou?r|farbe|couleur|kleur)[^:]*:/i.test(choice) || isColor(choice) || isOnlyColors(choice),
@@ -106,7 +106,7 @@ export function designFor(
   { design, size = '', colors = [], palette = [] }: StandingCode,
   isForAllColors = false,
 ): string {
-  const choices = choicesIn(variations).split(',');
+  const choices = choicesIn(variations).split(SEPARATOR);
   const sizeChoice = choices.find((choice) => SIZE.test(choice.trim()));
   const colorChoice = choices.find(isMainColor) ?? '';
   const color = valueOf(colorChoice);
@@ -136,6 +136,8 @@ const isMainColor = (choice: string): boolean =>
 
 /** Returns the part of the text before the buyer's own words and codes. */
 const choicesIn = (text: string): string => /^.*?(?=(?:^|,)person+ali[sz][^:,]*:|qx|$)/is.exec(text)![0];
+/** The comma between two choices, but not the decimal comma in "Größe:7,5 cm". */
+const SEPARATOR = /(?<!\d),|,(?!\d)/;
 const valueOf = (choice: string): string => choice.replace(/^[^:]*:/, '').trim();
 const isOnlyColors = (value: string): boolean =>
   value !== '' && wordsOf(value).every((word) => COLORS.has(word) || SHADES.has(word));
