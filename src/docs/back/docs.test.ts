@@ -2,9 +2,11 @@ import { execFileSync } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import { expect, test } from 'vitest';
+import { unzipEntry } from '../../base/back/unzip.js';
 import { zip } from '../../base/back/zip.js';
 import { cpuTime } from '../../base/fixtures/cpu_time.js';
 import { tempDir } from '../../base/fixtures/temp_dir.js';
+import type { PdfOptions } from '../../desktop/back/host.js';
 import { isLandscape, toHtml } from '../core/html.js';
 import { documentXml } from '../core/word_xml.js';
 import { toDocx } from './docx.js';
@@ -30,6 +32,24 @@ test('Hebrew text and its tables run from right to left in Word', () => {
   expect(first).toMatch(/^<w:p><w:pPr><w:bidi\/><w:spacing .*<w:b\/><w:bCs\/><w:rtl\/>/);
   expect(rest.at(-1)).not.toMatch(/bidi|rtl/);
   expect(xml).toContain('<w:tblPr><w:bidiVisual/>');
+});
+
+test('a German owner gets A4 paper, with text as wide as on Letter paper', async () => {
+  const dir = tempDir();
+  let options: PdfOptions | undefined;
+  const host = {
+    locale: () => 'de-DE',
+    path: () => dir,
+    saveFile: async ({ path = '' }) => path,
+    printPdf: async (_file: string, given: PdfOptions) => {
+      options = given;
+      return Buffer.from('%PDF');
+    },
+  };
+  for (const kind of ['docx', 'pdf']) await exportDoc(host, log, kind, 'Angebot', 'Tulpen', '');
+  expect(options).toMatchObject({ paper: 'A4', margins: { left: expect.closeTo((210 / 25.4 - 7.1) / 2) } });
+  const xml = unzipEntry(readFileSync(join(dir, 'Angebot.docx')), 'word/document.xml')!.toString();
+  expect(xml).toContain('<w:pgSz w:w="11906" w:h="16838"/><w:pgMar w:top="1200" w:right="1033"');
 });
 
 test('the parts of a Word file are valid XML, and a Word file from another program can be read', () => {
@@ -113,6 +133,7 @@ test('a PDF gets a name that every system allows, and its temporary page is remo
   mkdirSync(join(dir, 'temp'));
   const printed: string[] = [];
   const host = {
+    locale: () => 'en-US',
     path: (name: string) => join(dir, name),
     saveFile: async ({ path = '' }) => {
       expect(path).toBe(join(dir, 'documents', 'Ann Price 1 2 €.pdf'));

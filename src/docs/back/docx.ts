@@ -1,4 +1,5 @@
 import { zip } from '../../base/back/zip.js';
+import type { Paper } from '../../base/core/paper.js';
 import { documentXml, STYLES_XML, XML, xmlText } from '../core/word_xml.js';
 
 const PACKAGE = 'http://schemas.openxmlformats.org/package/2006';
@@ -13,7 +14,13 @@ const TYPES = `${XML}<Types xmlns="${PACKAGE}/content-types">\
 <Override PartName="/docProps/core.xml" ContentType="application/vnd.openxmlformats-package.core-properties+xml"/>\
 </Types>`;
 
-export function toDocx(title: string, text: string, subtitle: string, now = Date.now()): Buffer {
+export function toDocx(
+  title: string,
+  text: string,
+  subtitle: string,
+  paper: Paper = 'Letter',
+  now = Date.now(),
+): Buffer {
   const created = `${new Date(now).toISOString().slice(0, 19)}Z`;
   const parts: [string, string][] = [
     ['[Content_Types].xml', TYPES],
@@ -25,7 +32,7 @@ export function toDocx(title: string, text: string, subtitle: string, now = Date
       ),
     ],
     ['word/_rels/document.xml.rels', links([`${OFFICE}/styles`, 'styles.xml'])],
-    ['word/document.xml', documentXml(text, subtitle)],
+    ['word/document.xml', documentXml(text, subtitle, paper)],
     ['word/styles.xml', STYLES_XML],
     [
       'docProps/core.xml',

@@ -4,6 +4,7 @@ import type { Log } from '../../base/back/context.js';
 import { proposed } from '../../base/back/dialog_place.js';
 import { fsPlain } from '../../base/back/plain_errors.js';
 import type { Result } from '../../base/core/result.js';
+import { PAPERS, usualPaper, type Paper } from '../../base/core/paper.js';
 import { saveChosen } from '../../base/back/whole_file.js';
 import { dropWorkFolder } from '../../base/back/work_folder.js';
 import { text } from '../../base/core/read.js';
@@ -11,7 +12,7 @@ import type { DesktopHost } from '../../desktop/back/api.js';
 import { isLandscape, MARGINS, toHtml } from '../core/html.js';
 import { toDocx } from './docx.js';
 
-type Host = Pick<DesktopHost, 'path' | 'saveFile' | 'printPdf'>;
+type Host = Pick<DesktopHost, 'locale' | 'path' | 'saveFile' | 'printPdf'>;
 
 const KINDS = { docx: 'Word document', pdf: 'PDF' };
 const ADVICE = "Close the file if it's open in another program, or pick another folder, then try again.";
@@ -38,11 +39,12 @@ export async function exportDoc(
     // The file's name becomes the document's title, which a customer may see. `title` could be what the owner told
     // the agent.
     const { name } = parse(path);
+    const paper = usualPaper(host.locale());
     saveChosen(
       path,
       kind === 'docx'
-        ? toDocx(name, body, subtitle)
-        : await pdf(host, toHtml(name, body, subtitle), isLandscape(body)),
+        ? toDocx(name, body, subtitle, paper)
+        : await pdf(host, toHtml(name, body, subtitle), paper, isLandscape(body)),
     );
     return { ok: true, path };
   } catch (error) {
@@ -62,15 +64,18 @@ function fileName(title: string): string {
 }
 
 /** Prints from a temporary file, because the length of an inline page is limited. */
-async function pdf(host: Host, html: string, landscape: boolean): Promise<Uint8Array> {
+async function pdf(host: Host, html: string, paper: Paper, landscape: boolean): Promise<Uint8Array> {
   const file = join(host.path('temp'), `plm-export-${process.pid}-${Date.now()}.html`);
   try {
     await writeFile(file, html, { mode: 0o600 });
+    // The text is as wide as on Letter paper, because the tables were fitted to that.
+    const edge = landscape ? 1 : 0;
+    const side = MARGINS.left + (PAPERS[paper].size[edge] - PAPERS.Letter.size[edge]) / 25.4 / 2;
     return await host.printPdf(file, {
-      paper: 'Letter',
+      paper,
       background: false,
       landscape,
-      margins: MARGINS,
+      margins: { ...MARGINS, left: side, right: side },
     });
   } finally {
     await dropWorkFolder(file);

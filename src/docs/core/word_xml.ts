@@ -1,9 +1,13 @@
 import { runsLeft } from '../../base/core/direction.js';
 import type { Block, ListItem, Run } from '../../base/core/markdown.js';
+import { PAPERS, type Paper } from '../../base/core/paper.js';
 import { blocks } from './blocks.js';
 import { fitTable, needsLandscape, PADDING } from './table_fit.js';
 
-/** Spaces, tab stops and widths are in twentieths of a point, font sizes in half-points. */
+/**
+ * A Letter page. On other paper, the text is as wide. Spaces, tab stops and widths are in twentieths of a point, font sizes
+ * in half-points.
+ */
 const PAGE = { width: 12_240, height: 15_840, margin: 1200 };
 const POINT = 20;
 const SIZES = { 1: 32, 2: 28, 3: 24 };
@@ -24,25 +28,32 @@ export function xmlText(text: string): string {
 }
 
 /** Returns word/document.xml, which contains a Word file's text. */
-export function documentXml(text: string, subtitle: string): string {
+export function documentXml(text: string, subtitle: string, paper: Paper = 'Letter'): string {
   const parsed = blocks(text);
   const wide = needsLandscape(parsed, (PAGE.width - 2 * PAGE.margin) / POINT);
-  const [width, height] = wide ? [PAGE.height, PAGE.width] : [PAGE.width, PAGE.height];
+  const textWidth = (wide ? PAGE.height : PAGE.width) - 2 * PAGE.margin;
+  const [short, long] = PAPERS[paper].size.map((mm) => Math.round((mm / 25.4) * 72 * POINT)) as [
+    number,
+    number,
+  ];
+  const [width, height] = wide ? [long, short] : [short, long];
+  const side = Math.round((width - textWidth) / 2);
   const body = [
     subtitle &&
       paragraph('<w:spacing w:after="240"/>', run({ text: subtitle }, { size: 18, colour: '666666' })),
-    blocksXml(parsed, { width: width - 2 * PAGE.margin, indent: 0, after: 160 }),
+    blocksXml(parsed, { width: textWidth, indent: 0, after: 160 }),
     `<w:sectPr><w:pgSz w:w="${width}" w:h="${height}"${wide ? ' w:orient="landscape"' : ''}/>` +
-      `<w:pgMar w:top="${PAGE.margin}" w:right="${PAGE.margin}" w:bottom="${PAGE.margin}" w:left="${PAGE.margin}"` +
+      `<w:pgMar w:top="${PAGE.margin}" w:right="${side}" w:bottom="${PAGE.margin}" w:left="${side}"` +
       ' w:header="708" w:footer="708" w:gutter="0"/></w:sectPr>',
   ];
   return `${XML}<w:document xmlns:w="${WORD}"><w:body>${body.join('')}</w:body></w:document>`;
 }
 
+/** No language is named. Word would underline every word of a German letter that is marked as English. */
 export const STYLES_XML =
   `${XML}<w:styles xmlns:w="${WORD}"><w:docDefaults><w:rPrDefault><w:rPr>` +
   '<w:rFonts w:ascii="Calibri" w:eastAsia="Calibri" w:hAnsi="Calibri" w:cs="Calibri"/>' +
-  '<w:sz w:val="22"/><w:szCs w:val="22"/><w:lang w:val="en-US"/></w:rPr></w:rPrDefault>' +
+  '<w:sz w:val="22"/><w:szCs w:val="22"/></w:rPr></w:rPrDefault>' +
   '<w:pPrDefault><w:pPr><w:spacing w:after="120" w:line="276" w:lineRule="auto"/></w:pPr></w:pPrDefault>' +
   '</w:docDefaults><w:style w:type="paragraph" w:default="1" w:styleId="Normal"><w:name w:val="Normal"/></w:style></w:styles>';
 
