@@ -43,15 +43,26 @@ export function filamentOf(
   const count = pieces.reduce((sum, piece) => sum + piece.count, 0);
   const grams = new Map<string, number>();
   const used = stockUsedBy(order);
-  for (const piece of pieces)
-    for (const line of inColors(recipe, byFilament(piece.colors, recipe, item), book, used))
+  for (const piece of pieces) {
+    const colors = byFilament(piece.colors, recipe, item);
+    const single = colors.length < recipe.length ? singleColors(colors, book) : colors;
+    for (const line of inColors(recipe, single, book, used))
       grams.set(line.spool, (grams.get(line.spool) ?? 0) + (line.grams * piece.count) / count);
+  }
   return [...grams].map(([spool, ofPiece]) => ({ spool, grams: ofPiece }));
 }
 
 /** Returns the colors in the order of the recipe's filaments: if only the letters have one, that isn't the first. */
 const byFilament = (colors: Colors, recipe: readonly Line[], { variations = '' }: Item): Colors =>
   recipe.length > 1 && colors.length === 1 && LETTERS.test(variations) ? [null, ...colors] : colors;
+
+/** Splits "Black & gold" into two colors, unless there is a spool of that name. */
+function singleColors(colors: Colors, { spools }: Pick<ShopBook, 'spools'>): Colors {
+  const isSpool = (name: string) => spools.some(({ color }) => comparable(color) === comparable(name));
+  return colors.flatMap((one) =>
+    one && !isSpool(one.name) ? colorsIn(one.name).map((name) => ({ name })) : one,
+  );
+}
 
 /** Returns the colors of an item's pieces, which the buyer chose in the listing or in the codes. */
 export function colorsOfPieces(
@@ -81,11 +92,7 @@ export function colorsOfItem(
     .toSorted((a, b) => b.grams - a.grams)
     .map((line) => book.spools.find(({ id }) => id === stockInUse(book, 'spools', line.spool)));
   const chosen = colorsOfPieces({}, item, colorsOf)[0]!.colors;
-  // "Black & gold" is two colors, unless there is a spool of that name.
-  const isSpool = (name: string) => book.spools.some(({ color }) => comparable(color) === comparable(name));
-  const single = chosen.flatMap((one) =>
-    one && !isSpool(one.name) ? colorsIn(one.name).map((name) => ({ name })) : one,
-  );
+  const single = singleColors(chosen, book);
   const colors = byFilament(single, recipe, item);
   // A recipe may leave out the letters that a code or such words ask for. Otherwise, a second color may be that of a
   // key ring.
