@@ -232,12 +232,15 @@ function stuFound(): MakerDescriptor[] {
 
 function foundBy(typed: string): MakerDescriptor[] {
   const matches = finder(typed);
-  const isInTitle = ({ title }: MakerDescriptor) => matches(folded(title));
+  const isName = (name: string) => matches(folded(name));
+  // A search for "wedding ring" also finds the maker with the names "keyring" and "wedding". That one comes later.
+  const rank = ({ title, alsoCalled = '' }: MakerDescriptor) =>
+    isName(title) ? 2 : Number(alsoCalled.split(', ').some(isName));
   return STU.cat
     .filter(({ title, blurb, alsoCalled, id, tips }) =>
       matches(folded([title, blurb, alsoCalled, id.replaceAll('_', ' '), tips].join(' '))),
     )
-    .sort((a, b) => Number(isInTitle(b)) - Number(isInTitle(a)));
+    .sort((a, b) => rank(b) - rank(a));
 }
 
 function stuTabs(): Drawn {
