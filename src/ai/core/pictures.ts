@@ -2,9 +2,9 @@ export type Shape = 'square' | 'portrait' | 'landscape';
 
 // "Turn this tall photo into a banner" asks for a wide picture.
 const PORTRAIT =
-  /\b(portrait|vertical|story|stories|reel|tiktok|flyer|poster|pinterest|9:16|2:3|4:5|(?<!(?:this|the|my|our|attached) )tall (?:picture|photo|image))\b/i;
+  /\b(portrait|verticale?|hochformat|une affiche|story|stories|reel|tiktok|flyer|poster|pinterest|9:16|2:3|4:5|(?<!(?:this|the|my|our|attached) )tall (?:picture|photo|image))\b/i;
 const LANDSCAPE =
-  /\b(landscape|horizontal|banner|cover photo|header|thumbnail|youtube|16:9|3:2|(?<!(?:this|the|my|our|attached) )wide (?:picture|photo|image))\b/i;
+  /\b(landscape|(?:en|format|mode) paysage|horizontale?|querformat|banner|banni[eè]re|cover photo|header|thumbnail|youtube|16:9|3:2|(?<!(?:this|the|my|our|attached) )wide (?:picture|photo|image))\b/i;
 /** Pictures that are always square, even when made from a photo of another shape. */
 const SQUARE = /\b(square|1:1|posts?|instagram|logo|icon|avatar|profile (?:picture|photo))\b/i;
 

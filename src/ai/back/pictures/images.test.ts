@@ -62,6 +62,8 @@ it.each([
   ['Posters in history books', 'square'],
   ['A wide picture of a tall cake', 'landscape'],
   ['A tall photo of our wide range of pies', 'portrait'],
+  ['Une bannière pour ma boutique', 'landscape'],
+  ['Ein Bild im Hochformat', 'portrait'],
   ['Make it a wide banner\n\n(Change the attached picture. It was made for: A flyer)', 'landscape'],
 ])('finds the shape in the text: %s', (prompt, shape) => expect(shapeFor(prompt)).toBe(shape));
 
