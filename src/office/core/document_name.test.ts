@@ -39,6 +39,7 @@ test.each([
   ['# Brightline\n\n**Estimate prepared for:** Ann\n\n## Scope', 'Estimate prepared for - Ann'],
   ['# Brightline\n\n**Angebot für Ann**\n\nHallo Ann,', 'Angebot für Ann'],
   ['Brightline\nKassel\n\n**Rechnung Nr. 12**\n\nHallo Ann,', 'Rechnung Nr. 12'],
+  ['Brightline\nLyon\n\nFacture 2027-004\n\nClient : Ann', 'Facture 2027-004'],
   ['# Brightline\n\n## Deck Repair and Stain Estimate\n\nDear Ann,', 'Deck Repair and Stain Estimate'],
   ['# Brightline\n\n## Five winter tips\n\nDrain the pipes.', 'Five winter tips'],
   ['# Brightline\n\nDear Ann,\n\nit is ready.\n\n**How to pay this invoice**', 'Message to Ann'],
