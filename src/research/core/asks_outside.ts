@@ -43,7 +43,7 @@ const WRITING = matching(
   String.raw`apolog|welcome|congratulat|birthday|condolence|follow(?: |-)?up|remind|slogans?|taglines?|headlines?|names? for\b`,
   String.raw`(?:write|draft|create|prepare|make|give me|(?<!to )send)\b[^.!?\n]{0,40}\b(?:emails?|reply|replies|texts?|messages?|notes?|letters?|captions?|posts?|bio|tweets?|newsletters?|scripts?|descriptions?|invoices?|estimates?|checklists?|lists?|questions|proposals?|invitations?|gift cards?|polic(?:y|ies)|greetings?)`,
   String.raw`(?<=^\s*)(?:tell|explain|thank|send|ship|book|email|text|call|add|put|refund|change|move|cancel|schedule|ask|invoice|chase|write (?:to|an?)|make (?:our|the|this|an?))\b`,
-  'schreib|antwort|danke|bedank|escrib|respond|agradec|écri[svt]|répond|remerci|scriv|ringrazi|escrev',
+  String.raw`schreib|antwort|danke|bedank|escrib|respond|agradec|écri[svt]|répond|remerci|scriv|ringrazi|escrev|skriv|svara?(?!\p{L})|tacka|kan du göra`,
 );
 
 /** Questions about prices elsewhere, and about what other people like, use and recommend. */
@@ -58,13 +58,13 @@ const QUESTION =
   /\?|^\s*(?:(?:i )?need to know|check the weather|what|when|which|who|where|how|is|are|do|does|did|can|find|compare|was (?:ist|sind|gilt|hilft)|darf|kann|muss|braucht?e?|wann|wer|wie(?:viel)?|wo|welche[mnrs]?|qu[eé]|cu[aá]nto|cu[aá]l|cu[aá]ndo|d[oó]nde|combien|quand|quel(?:le)?s?|quanto|quando|quale?|dove|hoeveel|welke?)(?!\p{L})/iu;
 /** Words of a question about this shop, this text, or what somebody does. */
 const HERE =
-  /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year|month|weekend)\b)|ese|ose)|he|she|him|hers?|his|they|them|did|to(?:day|morrow)|heute|morgen|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|invoices?|orders?|customers?|\d+%|paid|bezahlt|rechnungen|kund\w+|facturas|factures|client[ae]s?|fatture|ich|mir|wir|uns|unser\w*|mein\w*|mis?|nuestr\w*|je|mon|mes|nos|nous|notre|mi[ao]|noi)(?!\p{L})/iu;
+  /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year|month|weekend)\b)|ese|ose)|he|she|him|hers?|his|they|them|did|to(?:day|morrow)|heute|morgen|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|invoices?|orders?|customers?|\d+%|paid|bezahlt|rechnungen|kund\w+|facturas|factures|client[ae]s?|fatture|ich|mir|wir|uns|unser\w*|mein\w*|mis?|nuestr\w*|je|mon|mes|nos|nous|notre|mi[ao]|noi|jag|mig|mitt|mina|han|hon|honom|henne|hennes|(?:mån|tis|ons|tors|fre|lör|sön)dag|betalat)(?!\p{L})/iu;
 /** Questions about the state of the owner's work: "Is the sign ready?", "Has Bob signed?" */
 const STATE =
   /^\s*has\b|\b(?:is|are) \p{L}+ coming\b|\b(?:is|are|has|have|was|were) (?:the|[\p{L}’']+['’]s) [^.?!\n]*\b(?:back|done|finished|going|gone|here|in|made|on|out|packed|paid|ready|right|sent|shipped|there)\b/iu;
 /** The "I" in general questions, such as "How do I get rid of ants?" */
 const I_SHOULD =
-  /\b(?:(?:do|can|should|could|must) (?:i|we|you)|(?:darf|kann|muss|soll(?:te)?) (?:ich|man|wir)|(?:dois|puis)-je)\b/gi;
+  /\b(?:(?:do|can|should|could|must) (?:i|we|you)|(?:darf|kann|muss|soll(?:te)?) (?:ich|man|wir)|(?:dois|puis)-je|(?:får|kan|ska|måste|bör) (?:jag|man|vi))\b/gi;
 
 /** Questions about other businesses: "When does the DMV open today?", "Check if FedEx delivers to PO boxes" */
 const OTHERS_DO =
@@ -76,7 +76,7 @@ const CHECK = /^\s*check (?:if|whether)\b/i;
  * you ship to Canada? say yes".
  */
 export const TO_ANSWER = matching(
-  String.raw`(?:answer|reply|respond)\b|(?:write|text) (?:back|her|him|them|yes|no)\b|say (?:yes|no|ok)\b|tell (?:her|him|them)\b|(?:be)?antwoo?r[dt]|répond|responde|contesta|rispond`,
+  String.raw`(?:answer|reply|respond)\b|(?:write|text) (?:back|her|him|them|yes|no)\b|say (?:yes|no|ok)\b|tell (?:her|him|them)\b|(?:be)?antwoo?r[dt]|(?:be)?svara?(?!\p{L})|répond|responde|contesta|rispond`,
   String.raw`(?:wrote|writes|says?|asks|asked)\s*:|(?:buyer|customer|client|msg|message|question|e-?mail|text)\b[^.:?!\n]{0,20}:`,
 );
 const OF_THE_SHOP = matching(
