@@ -71,7 +71,9 @@ function kindOf(small: string, { isWord, firstNames, names }: Lexicon): string {
   // Codes, such as "e24" and "f-150", but not "mike92".
   if (/^\p{L}{1,3}-?\d/u.test(small)) return '#code';
   const plain = plainLetters(small);
-  const name = firstNames.has(plain) ? 'F' : names.has(plain) ? 'L' : '';
+  // "Anna-Karin" counts as a first name, because both of its parts do.
+  const isFirst = firstNames.has(plain) || plain.split('-').every((part) => firstNames.has(part));
+  const name = isFirst ? 'F' : names.has(plain) ? 'L' : '';
   // Names with an "s" at the end, as in "olivers mum" and "the henleys".
   const withoutS = name !== 'F' && plain.endsWith('s') ? plain.slice(0, -1) : '';
   const ending = firstNames.has(withoutS) ? 's' : names.has(withoutS) ? 'z' : '';
