@@ -84,6 +84,9 @@ describe('text and links', () => {
     ).toBe('Ask [email] or [phone] about [link] "[link]" in 2026-12');
     expect(privateText('Call 555 0101 0')).toBe('Call 555 0101 0');
     expect(privateText('F 150 2019 brakes for 555 0147')).toBe('F 150 2019 brakes for [phone]');
+    expect(privateText('A walker by 2027-02-01, for her, 1984-03-12, and him, 7.12.1958')).toBe(
+      'A walker by 2027-02-01, for her, [date], and him, [date]',
+    );
   });
 
   it('converts web text to plain text that cannot imitate the end of the notes', () => {

@@ -30,7 +30,13 @@ export function cutTo(text: string, most: number): string {
   return text.slice(0, most).replace(/[\uD800-\uDBFF]$/, '');
 }
 
-/** Replaces links, email addresses and phone numbers with "[link]", "[email]" and "[phone]". */
+/**
+ * Whole dates up to 2019, such as "1984-03-12" and "12.3.1984". Those are dates of birth: nobody looks up what happened
+ * on one day so long ago.
+ */
+const BORN = /\b(?:(?:19\d\d|20[01]\d)([-./])\d{1,2}\1\d{1,2}|\d{1,2}([-./])\d{1,2}\2(?:19\d\d|20[01]\d))\b/g;
+
+/** Replaces links, email addresses, phone numbers and dates of birth with "[link]", "[email]", "[phone]" or "[date]". */
 export function privateText(value: unknown): string {
   return asText(value)
     .slice(0, 4000)
@@ -40,6 +46,7 @@ export function privateText(value: unknown): string {
     .replace(/\+?\(?\d[\d\s()./-]{6,22}\d/g, (found) =>
       found.replace(/\D/g, '').length >= 9 ? '[phone]' : found,
     )
+    .replace(BORN, '[date]')
     .replace(/\b\d{3}(?:-| (?!19|20))\d{4}\b(?! \d)/g, '[phone]'); // "F 150 2019" is a car and its year
 }
 
