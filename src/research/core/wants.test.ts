@@ -72,6 +72,7 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Dear Tamsin, what are the current interest rates?\n\nPlease make this friendlier', writer, {}, false],
   ['Answer this customer:\n\nHi! What does a parcel to Canada cost?\nIs resin safe?', writer, {}, false],
   ['Hello, what is the going rate for a deck?\nLou\n\nAnswer him that we are full', writer, {}, false],
+  ['Hi! What does a parcel to Canada cost? Lou\n\nAnswer: 18 dollars', writer, {}, false],
   ['Guten Tag, was kostet eine Urne? Gruß, Lemke\n\nBitte antworten', writer, {}, false],
   ['Beantwoord deze mail:\n\nHoi Sanne, kan een rolstoel naar binnen? Femke', writer, {}, false],
   ['Beste Sanne, wat kost een slot? Groet, Femke\n\nBeantwoord dit kort', writer, {}, false],

@@ -51,7 +51,8 @@ function separate(task: string): [ask: string, about: string] {
   if (pasted.length || task.includes(MINE)) return [wanted, pasted.join(' ')];
   const text = task.trim();
   const [, first = text, below = ''] = /^(.+?(?::\s|\n))\s*([^]+)$/.exec(text) ?? [];
-  const [, above = '', last = text] = /^([^]+(?::\s|\n))\s*(.+)$/.exec(text) ?? [];
+  // The last line stays whole: "Answer: 18 dollars" is one request.
+  const [, above = '', last = text] = /^([^]+\n)\s*(.+)$/.exec(text) ?? /^(.+:\s)\s*(.+)$/.exec(text) ?? [];
   const isAnswer = first.endsWith('\n') && TO_ANSWER.test(first);
   const isList = below.split('\n').every((line) => line.trim().endsWith('?'));
   if (REWORK.test(first) || GREETS.test(below) || (isAnswer && !isList))
