@@ -16,12 +16,12 @@ export const READY_LOOKS = /^(?:Research|Find|Check whether)\b/;
 
 /** Requests to change a given text, for example to translate a letter. Questions in that text are not looked up. */
 const REWORK =
-  /^(?:(?:please|bitte|(?:can|could) you|por favor|kan du) )*(?:translate|proof-?read|spell-?check|(?:correct|fix|check) (?:(?:the|my|any|all|this) )?(?:\w+ )?(?:spelling|grammar|typos?|mistakes?|errors?|text|e-?mail|letter|message)|shorten|re-?write|re-?word|re-?phrase|polish|simplify|summari[sz]e|(?:put|say|write) (?:this|that|it) in(?:to)?\b|make (?:this|that|it|the|my)\b.* (?:more|less|\p{L}+er)\b|übersetz|korrigier|kürz|fass|traduc|tradui|corrig|résum|resum|raccourci|acort|vertaal|verbeter|herschrijf|översätt|rätta|korrigera|korta|sammanfatta)/iu;
+  /^(?:(?:please|bitte|(?:can|could) you|por favor|kan du) )*(?:translate|proof-?read|spell-?check|(?:correct|fix|check) (?:(?:the|my|any|all|this) )?(?:\w+ )?(?:spelling|grammar|typos?|mistakes?|errors?|text|e-?mail|letter|message)|shorten|re-?write|re-?word|re-?phrase|polish|simplify|summari[sz]e|(?:put|say|write) (?:this|that|it) in(?:to)?\b|make (?:this|that|it|the|my)\b.* (?:more|less|\p{L}+er)\b|übersetz|korrigier|kürz|fass|traduc|tradui|corrig|résum|resum|raccourci|acort|vertaal|verbeter|herschrijf|traduz|corrij|reescrev|encurt|översätt|rätta|korrigera|korta|sammanfatta)/iu;
 
 /** Separates a ready-made task from the text that the owner has pasted below it, such as a customer's letter. */
 const PASTED = /\n\nPaste [^\n]* below:\n/;
 const GREETS =
-  /^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|(?:from|subject|von|betreff|objet|asunto|oggetto|van|onderwerp|från|ämne) ?:|hallo|hoi|hej|(?:beste|bästa|kära) [\p{L} ]{2,30},|geachte|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao)(?![\p{L}-])/iu;
+  /^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|(?:from|subject|von|betreff|objet|asunto|oggetto|van|onderwerp|assunto|de|från|ämne) ?:|hallo|hoi|hej|(?:beste|bästa|kära) [\p{L} ]{2,30},|geachte|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao|ol[áa]|oi|bom dia|boa (?:tarde|noite)|car[oa] [\p{L} ]{2,30},|exm[oa]s?)(?![\p{L}-])/iu;
 /**
  * Matches a sentence with another one behind it, as in a customer's message. "Hi Ann!" is too short to match, so a
  * question right after it counts as the owner's.
@@ -29,7 +29,7 @@ const GREETS =
 const TELLS = /[^.?!\n]{12}[.?!] +\S/;
 /** Finds the sentences of a letter that say what its writer wants. The rest is private and isn't sent. */
 const WISH =
-  /\?|['’]d like|(?<!\p{L})(?:need|want|look(?:ing)? for|would like|interested in|(?:quote|price|estimate) (?:for|on)|please quote|brauch|möcht|suche|angebot|cherch|voudr|devis|busc|necesit|quier|presupuesto|cerc|vorre|preventivo)/iu;
+  /\?|['’]d like|(?<!\p{L})(?:need|want|look(?:ing)? for|would like|interested in|(?:quote|price|estimate) (?:for|on)|please quote|brauch|möcht|suche|angebot|cherch|voudr|devis|busc|necesit|quier|presupuesto|cerc|vorre|preventivo|precis[ao]|gostaria|gostava|quero|queria|orçamento)/iu;
 /**
  * Splits a text into sentences. "Dr. Miller" and "St. Paul" don't end one at the point, but "12 Palm Dr. My wife"
  * does.
