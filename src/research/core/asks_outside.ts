@@ -25,7 +25,9 @@ const OUTSIDE = matching(
   String.raw`minimum wage|regulations?|laws?\b|legal(?:ly)?|allowed\b|need insurance|building codes?|(?:property|sales) tax|vat\b|grants? for|rebates?\b|(?:tax|interest|mortgage) (?:rates?|credits?)|statistics?|customs\b`,
   String.raw`(?<!\b(?:our|my|your) )(?:opening|business|store) (?:hours|times) (?:of|at)\b`,
   String.raw`(?<!\b(?:the|our|my|your|a|h(?:is|er)|their) )suppliers?|(?:where|places?) (?:to|can (?:i|we)) buy|in stock|reviews of|sources? (?:for|of)\b|find (?:an?|some|me|local|nearby|new) (?!(?:\p{L}+ )?(?:ways?|words?|names?|titles?|slogans?|ideas?|times?|dates?|days?)\b)|(?:resale|market) value|comparable (?:homes?|listings?|sales?)`,
-  'wann (?:öffnet|schließt) (?!unser|mein)|quelles aides|quels sont les horaires|qué (?:ayudas|documentos|requisitos)|cuál es el horario|subvenci|fördermittel|vorschrift|genehmigung|zuschuss|zuschüsse|förderung|mindestlohn|lieferant|angesagt|marktpreis|permisos?|proveedor|normativa|tendencia|fournisseur|réglement|à la mode|tendance|fornitor|fornecedor|regolament|tendenz',
+  'wann (?:öffnet|schließt) (?!unser|mein)|quelles aides|quels sont les horaires|qué (?:ayudas|documentos|requisitos)|cuál es el horario|subvenci|fördermittel|vorschrift|genehmigung|zuschuss|zuschüsse|förderung|mindestlohn|angesagt|marktpreis|permisos?|normativa|tendencia|réglement|à la mode|tendance|regolament|tendenz',
+  // Not "Schreib dem Lieferanten": that is the owner's own supplier.
+  String.raw`(?<!(?<!\p{L})(?:de[mnr]|unser\p{L}*|mein\p{L}*|el|al|del|nuestro|mi|le|au|du|notre|mon|il|nostro|mio|o|ao|do|nosso|meu) )(?:lieferant|proveedor|fournisseur|fornitor|fornecedor)`,
 );
 
 /** Topics that need a web search, unless a task only mentions them, as in "Tell Bob that the permit arrived". */
