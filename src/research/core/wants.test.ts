@@ -41,6 +41,8 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Write a post about the new clay and check the facts online', writer, {}, true],
   ['Finde heraus, was ein Marktstand kostet', writer, {}, true],
   ['Trouve un nom pour ma bougie', writer, {}, false],
+  ['Procura eventos no Porto em maio', writer, {}, true],
+  ['Procura um nome para o novo bolo', writer, {}, false],
   ['When does the DMV in Mesa open today?', writer, {}, true],
   ["Tell Ann that we can't paint in this weather", writer, {}, false],
   ['Check if FedEx delivers to PO boxes', writer, {}, true],
