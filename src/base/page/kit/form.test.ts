@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { h } from '../dom.js';
 import { draw } from '../draw.js';
 import { moneyOf, numberBox } from './form.js';
@@ -77,4 +77,7 @@ test('a number field that is built once takes fractions and arrow keys, and show
   const down = new KeyboardEvent('keydown', { key: 'ArrowDown', bubbles: true });
   time.field.querySelector('input')!.dispatchEvent(down);
   expect(time.value).toBe(0);
+
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue('de-DE');
+  expect(type('132,625')).toEqual(['132.63', 132.63]);
 });

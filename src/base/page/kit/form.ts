@@ -1,5 +1,5 @@
 import type { VNode } from 'preact';
-import { readAmount, readPieces } from '../../core/amount.js';
+import { readAmount, readPieces, withDecimalPoint } from '../../core/amount.js';
 import { h } from '../dom.js';
 import { draw, el, type Drawn } from '../draw.js';
 import { nameField } from './name_field.js';
@@ -117,7 +117,9 @@ function box(parts: Omit<NumberParts, 'label'> & { isMoney?: boolean }, name?: s
         : String(+n.toFixed(decimals));
   const read = ({ value: typed }: HTMLInputElement) => {
     if (isPieces) return readPieces(typed, navigator.language);
-    const amount = readAmount(typed, unit, decimals !== 3 && (isMoney || decimals === 0));
+    const isCoarse = decimals !== 3 && (isMoney || decimals === 0);
+    const text = isCoarse ? typed : withDecimalPoint(typed, navigator.language);
+    const amount = readAmount(text, unit, isCoarse);
     return amount !== null && whole !== undefined && typed.includes('%') ? (amount / 100) * whole : amount;
   };
   return el(
