@@ -27,6 +27,7 @@ test.each([
   ['Lavender', 'Lavender'],
   ['Fruit:Orange', 'Fruit:Orange'],
   ['Größe:7,5 cm,Primary color:Teal', '7,5 cm'],
+  ['Letters:4,1st color:Teal', '4'],
 ])('choosing a color doesn’t change the piece: %j chooses %j', (variations, chosen) => {
   expect(parseVariations(variations, []).chosen).toBe(chosen);
 });

@@ -136,8 +136,10 @@ const isMainColor = (choice: string): boolean =>
 
 /** Returns the part of the text before the buyer's own words and codes. */
 const choicesIn = (text: string): string => /^.*?(?=(?:^|,)person+ali[sz][^:,]*:|qx|$)/is.exec(text)![0];
-/** The comma between two choices, but not the decimal comma in "Größe:7,5 cm". */
-const SEPARATOR = /(?<!\d),|,(?!\d)/;
+/**
+ * Matches the comma between two choices, as in "Letters:4,2nd color:Red", but not the decimal comma in "Größe:7,5 cm".
+ */
+const SEPARATOR = /(?<!\d),|,(?!\d[^,:]*(?:,|$))/;
 const valueOf = (choice: string): string => choice.replace(/^[^:]*:/, '').trim();
 const isOnlyColors = (value: string): boolean =>
   value !== '' && wordsOf(value).every((word) => COLORS.has(word) || SHADES.has(word));
