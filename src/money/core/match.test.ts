@@ -32,3 +32,14 @@ test('two sizes of a listing that were linked on two computers stay two products
   const [, y] = withItemRemembered(products, 'Y', item('Large'), null);
   expect(['Small', 'Large'].map((size) => productMatcher([x!, y!])(item(size)))).toEqual(['X', 'Y']);
 });
+
+test('items keep the products that are remembered with a German color, or with a size split at its comma', () => {
+  const find = productMatcher([
+    { id: 'large', name: 'Schild', match: ['Schild 10 cm, Grau'] },
+    { id: 'small', name: 'Schild', match: ['Schild 5 cm, 7'] },
+    { id: 'other', name: 'Schild', match: ['Schild'] },
+  ]);
+  const item = { name: 'Schild', listingId: '', sku: '', codes: [] };
+  expect(find({ ...item, variations: 'Größe:10 cm,Farbe:Grau' })).toBe('large');
+  expect(find({ ...item, variations: 'Größe:7,5 cm' })).toBe('small');
+});

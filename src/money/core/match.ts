@@ -2,7 +2,7 @@ import { fnv1a } from '../../personalize/core/text.js';
 import type { Product, ShopBook } from './book.js';
 import { editTimes } from './edits.js';
 import { isStep, isSummaryLine, type OrderItem } from './orders.js';
-import { parseVariations } from './variations.js';
+import { choicesForMatch } from './variations.js';
 
 /*
  * Links items of orders to products. A product's `match` lists the names by which its items are found: names, SKUs
@@ -25,7 +25,7 @@ const LONGEST = 200;
  * products. Empty if the buyer chose nothing but colors.
  */
 function nameWithChoice({ name, variations, codes }: ListedItem): string {
-  const { chosen } = parseVariations(variations, codes);
+  const chosen = choicesForMatch(variations, codes);
   return chosen && `${name} ${chosen}`.slice(0, LONGEST);
 }
 

@@ -16,6 +16,8 @@ const COLORS = new Set(
   purple burgundy natural cream ivory clear transparent silk matte glossy metallic
   weiß schwarz grau silber rot gelb braun grün blau`),
 );
+/** The colors that `choicesForMatch` keeps. Add every new color here, too, or items would lose their products. */
+const KEPT_IN_MATCH = new Set(words('weiß schwarz grau silber rot gelb braun grün blau rosa lila'));
 /**
  * These words mean a filament only next to one of `COLORS`, or if the option asks for a color. Without that, "Rose"
  * and "Lavender" may be two flowers.
@@ -42,7 +44,7 @@ export function parseVariations(
   variations: string,
   codes: readonly string[],
 ): { chosen: string; typed: string } {
-  const text = withoutCodes(variations.replace(/not requested on this item\.?/i, ''), codes);
+  const text = withoutNotes(variations, codes);
   const choices = choicesIn(text);
   const typed = text.slice(choices.length).replace(/^,?person[^:]*:/i, '');
   const names = namesIn(codes);
@@ -54,6 +56,20 @@ export function parseVariations(
     // "Thank you" next to a code is small talk. Without a code, it may be the text for the piece.
     typed: /qx/.test(typed) ? saidIn(typed, codes) : isNothing ? '' : typed.trim(),
   };
+}
+
+/**
+ * Returns the buyer's choices as they are saved in a product's `match`: "10 cm, Grau", and "5 cm, 7" for "7,5 cm". Unlike
+ * `chosen`, this text must never change, or items would lose the products that sellers have picked for them.
+ */
+export function choicesForMatch(variations: string, codes: readonly string[]): string {
+  const remembered = (choice: string) => {
+    const value = valueOf(choice);
+    if (wordsOf(value).some((word) => KEPT_IN_MATCH.has(word))) return value;
+    return /farbe[^:]*:/i.test(choice) && isOnlyColors(value) ? choice.trim() : withoutColor(choice);
+  };
+  const choices = choicesIn(withoutNotes(variations, codes)).split(',');
+  return choices.map(remembered).filter(Boolean).toSorted().join(', ');
 }
 
 /** Returns the colors that the buyer chose for an item, the main color first. */
@@ -133,6 +149,9 @@ const MAIN_COLOR = /^\W*(?:(?:primary|main|base) )?(?:colou?r|farbe|couleur|kleu
  */
 const isMainColor = (choice: string): boolean =>
   MAIN_COLOR.test(choice) && wordsOf(valueOf(choice)).some((word) => COLORS.has(word));
+
+const withoutNotes = (variations: string, codes: readonly string[]): string =>
+  withoutCodes(variations.replace(/not requested on this item\.?/i, ''), codes);
 
 /** Returns the part of the text before the buyer's own words and codes. */
 const choicesIn = (text: string): string => /^.*?(?=(?:^|,)person+ali[sz][^:,]*:|qx|$)/is.exec(text)![0];
