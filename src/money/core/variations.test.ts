@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { parseVariations, chosenColorsIn } from './variations.js';
+import { parseVariations, chosenColorsIn, designFor } from './variations.js';
 
 const CODE = 'QX1-TYE5-0-Leo-CE';
 const ZOE = 'QX1-TYE5-0-Zo.C3.AB_O.27Neill-CE';
@@ -43,4 +43,10 @@ test.each([
   ['Letter color:Gold,Sign color:Teal', 'Teal,Gold'],
 ])('the color chosen in %j is %j', (variations, color) => {
   expect(chosenColorsIn(variations).join()).toBe(color);
+});
+
+test('a dark blue piece is what a buyer means who chose "Blau" in the listing', () => {
+  const code = { code: CODE, times: 1, asks: null, design: 'Tag', instead: false };
+  const designs = ['Dunkelblau', 'Rot'].map((color) => designFor('Farbe:Blau', { ...code, colors: [color] }));
+  expect(designs).toEqual(['Tag', 'Tag, Rot instead of Blau']);
 });

@@ -127,9 +127,9 @@ export function designFor(
   const colorChoice = choices.find(isMainColor) ?? '';
   const color = valueOf(colorChoice);
   const isOtherSize = sizeChoice !== undefined && comparable(valueOf(sizeChoice)) !== comparable(size);
-  // "Navy blue" is the same as navy, and "Matte grey" the same as gray.
+  // "Navy blue" is the same as navy, "Matte grey" the same as gray, and "Dunkelblau" may be chosen as "Blau".
   const isAlike = (name: string) =>
-    comparable(name).includes(comparable(color)) ||
+    comparable(name).includes(comparable(color).trimStart()) ||
     comparable(color).includes(comparable(name)) ||
     (hexOf(name) ?? name) === hexOf(color);
   const isChosen = (name: string) =>
