@@ -270,6 +270,7 @@ it.each([
     'Was verlangen andere für eine Badsanierung in Köln? Herr Özdemir fragt',
     'Was verlangen andere für eine Badsanierung in Köln? [name] fragt',
   ],
+  ['Cosa costa una recinzione per Iva Rossi?', 'Cosa costa una recinzione per [name]?'],
   [
     'quelles couleurs sont à la mode cet automne, amélie dubois veut un tapis',
     'quelles couleurs sont à la mode cet automne, [name] veut un tapis',

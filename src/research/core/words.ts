@@ -87,7 +87,9 @@ export function wordsOf(text: string, lexicon: Lexicon): Word[] {
     const word = all.replace(/(?<=.)['’](?:s|m|d|ve|ll|re)$/i, '');
     const small = isSign(word) ? word[0]! : word.toLowerCase();
     const capitals = /^\p{Lu}{2,}$/u.test(word) ? '^^' : /^\p{Lu}/u.test(word) ? '^' : '';
-    const kind = kindOf(small, lexicon) + (/['’]s$/i.test(all) ? '’' : '') + capitals;
+    // "Iva" is a first name, but "IVA" is the value-added tax in Spain, Italy and Portugal.
+    const known = /^(?:IVA|iva)$/.test(word) ? 'X' : kindOf(small, lexicon);
+    const kind = known + (/['’]s$/i.test(all) ? '’' : '') + capitals;
     return { small, from, to: from + word.length, kind };
   });
   for (const i of words.keys())
