@@ -31,6 +31,9 @@ test('a maker is found, filled in and made on the real engine; the Inbox keeps i
   await box.getByRole('searchbox').fill('wedding rings');
   await page.keyboard.press('Enter');
   await box.getByRole('heading', { name: 'Rings & bracelets' }).waitFor();
+  await box.getByRole('searchbox').fill('phone case');
+  await page.keyboard.press('Enter');
+  await box.getByRole('heading', { name: 'Product mockups' }).waitFor();
 
   // The search also finds words from a maker's tips, which aren't on its card.
   await box.getByRole('searchbox').fill('test-scan');

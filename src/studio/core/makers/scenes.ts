@@ -78,7 +78,8 @@ export default [
     id: 'product_mockup',
     group: 'scenes',
     title: 'Product mockups',
-    blurb: 'Your logo on mugs, tees, totes, cases, posters, cards, bottles and boxes - ready for listings.',
+    blurb:
+      'Your logo on mugs, tees, totes, phone cases, posters, cards, bottles and boxes - ready for listings.',
     alsoCalled: 't-shirt, business card',
     icon: '◫',
     needs: 'image',
