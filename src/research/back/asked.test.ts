@@ -129,6 +129,7 @@ it.each([
     'need prices for thinset, 2 gfci outlets and a moen trim kit',
     '¿Cuál es el tipo de IVA para traducciones?',
     'Wann hat das Amtsgericht Charlottenburg geöffnet?',
+    'Qual a taxa de IVA da restauração em 2027? Procura pastéis de nata e café em grão',
   ].map((question) => [question, question]),
   [
     "is 48 Dock Road, Stockport in a flood zone? i've to tell Nadia, shes 84 and had LASIK. what fits carlos's 1972 Fender",
