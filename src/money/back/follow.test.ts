@@ -5,6 +5,7 @@ import { PlainError } from '../../base/core/plain_error.js';
 import { offerPrinters, type NeedOf, type PrinterApi } from '../../printer/back/api.js';
 import type { PrinterStatus } from '../../printer/core/channels.js';
 import type { Print, PrintEnd } from '../../printer/core/prints.js';
+import { elsewhere } from '../../sync/back/api.js';
 import { doubtsOf, LOOKS_FAILED } from '../core/merge_orders.js';
 import { isOutdated, madeForPieces } from '../core/made_for.js';
 import type { ShopBook } from '../core/book.js';
@@ -16,6 +17,7 @@ const PRINTER = 'pr000000000001';
 const OTHER = 'pr000000000002';
 const status = vi.fn<(id: string) => Promise<Partial<PrinterStatus>>>();
 let shop: ReturnType<typeof openShop>;
+let saved: string[];
 /** The printers' record of prints. */
 let record: Print[];
 let tell: (print: Print) => void;
@@ -26,10 +28,11 @@ beforeEach(() => {
   vi.useFakeTimers();
   status.mockReset();
   record = [];
+  saved = [PRINTER, OTHER];
   tell = () => {};
   offerPrinters({
     list: () =>
-      [PRINTER, OTHER].map((id) => ({
+      saved.map((id) => ({
         id,
         name: 'Bench',
         kind: 'moonraker',
@@ -110,11 +113,17 @@ test('a printer without a filament changer gets a plate for each color, beside o
   const { spools } = good(await shop.calls.state());
   good(await shop.calls.stock_save('spools', { ...spools[0]!, color: 'Gray' }));
   good(await shop.calls.settings({ changesFilament: true }));
-  const colorFor = async (printer: string) => {
+  const colorFor = async (printer: string | null) => {
     good(await shop.calls.order_printer(id, printer));
     return good(await shop.calls.order_filaments(id, pieces)).filaments[0]!.color;
   };
   expect([await colorFor(PRINTER), await colorFor(OTHER)]).toEqual(['Gray', '']);
+
+  // The printer with a changer may also be at another computer that shares the shop.
+  saved = [PRINTER];
+  expect(await colorFor(null)).toBe('');
+  vi.spyOn(elsewhere(), 'isOn').mockReturnValueOnce(true);
+  expect(await colorFor(null)).toBe('Gray');
 });
 
 test('printers are asked at a steady pace, less often while they fail, and soon again if they were busy', async () => {

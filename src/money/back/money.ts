@@ -3,6 +3,7 @@ import { failure } from '../../base/back/plain_errors.js';
 import { phones } from '../../phone/back/api.js';
 import { readOffers } from '../../personalize/back/api.js';
 import { printers } from '../../printer/back/api.js';
+import { elsewhere } from '../../sync/back/api.js';
 import { MONEY_EVENT, type MoneyCalls, type ShopPrinter } from '../core/channels.js';
 import { lacksCosts } from '../core/moneycalc.js';
 import { wantedPieces } from '../core/order_pieces.js';
@@ -81,7 +82,7 @@ export function register(ctx: Context): void {
           piecesOf,
         ),
       layout: (id) => layoutOf(shop.order(id), savedPrinters(log)),
-      filaments: (id, pieces) => filamentsOf(shop.book, shop.order(id), pieces),
+      filaments: (id, pieces) => filamentsOf(shop.book, shop.order(id), pieces, elsewhere().isOn()),
       setStatus: (id, step) => {
         try {
           return { ok: true, ...shop.move(shop.order(id), step) };

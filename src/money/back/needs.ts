@@ -6,7 +6,7 @@ import type { PieceFilament } from '../core/channels.js';
 import { colorsOfItem, filamentOf } from '../core/item_filament.js';
 import { stockInUse, nameKeyIn } from '../core/recipe_stock.js';
 import { wantedIn, type StockKind, type StockLine } from '../core/orders.js';
-import { withMaterials } from '../core/plates.js';
+import { printerOf, withMaterials } from '../core/plates.js';
 import { countsOf, piecesInSets, type MadePiece, type SoldItem, type SoldOrder } from '../core/counts.js';
 import { finishingOf, thousandths, stockUsedByPlates } from '../core/stock_entries.js';
 
@@ -84,17 +84,25 @@ function itemsInFile({ products }: ShopBook, { items }: ShopOrder, pieces: MadeP
 }
 
 /**
- * Whether a printer can't change filament, although the seller has one that can. If all their printers are of this
- * kind, they have added a filament changer themselves.
+ * Whether the order's printer can't change filament, although the seller has one that can. If all their printers are of
+ * this kind, they have added a filament changer themselves. `isShared`: another computer may have other printers.
  */
-function hasOneRoll(id: string | null): boolean {
+function hasOneRoll(order: ShopOrder, isShared: boolean): boolean {
   const all = printers()?.list() ?? [];
-  const model = all.find((printer) => printer.id === id)?.model ?? '';
-  return ONE_ROLL.includes(model) && !all.every((printer) => ONE_ROLL.includes(printer.model));
+  const hasOthers = isShared || !all.every(({ model }) => ONE_ROLL.includes(model));
+  return hasOthers && ONE_ROLL.includes(printerOf(order, all)?.model ?? '');
 }
 
-/** Returns what these pieces are printed in. A piece whose filament isn't known gets that of the others. */
-export function filamentsOf(book: ShopBook, order: ShopOrder, pieces: readonly MadePiece[]): PieceFilament[] {
+/**
+ * Returns what these pieces are printed in. A piece whose filament isn't known gets that of the others. `isShared`:
+ * whether the shop syncs with other computers.
+ */
+export function filamentsOf(
+  book: ShopBook,
+  order: ShopOrder,
+  pieces: readonly MadePiece[],
+  isShared: boolean,
+): PieceFilament[] {
   const found = withMaterials(pieces, book).flatMap(({ material, ...made }, piece) => {
     const sold = itemsInFile(book, order, [made]).map((item) => ({
       piece,
@@ -109,7 +117,7 @@ export function filamentsOf(book: ShopBook, order: ShopOrder, pieces: readonly M
     const color = [...new Set(sold.map((one) => one.color))].join(' or ');
     return { piece, material, color, count: made.count };
   });
-  if (book.settings.changesFilament && !hasOneRoll(order.printer))
+  if (book.settings.changesFilament && !hasOneRoll(order, isShared))
     return found.map(({ color, ...one }) => {
       const spool = book.spools.find((each) => each.color === color && each.material === one.material);
       return { ...one, color: '', hex: spool?.hex };

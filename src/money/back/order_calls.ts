@@ -126,7 +126,7 @@ export function orderCalls(
 
     order_filaments: (id, pieces) => ({
       ok: true,
-      filaments: filamentsOf(shop.book, shop.order(id), list(pieces) as MadePiece[]),
+      filaments: filamentsOf(shop.book, shop.order(id), list(pieces) as MadePiece[], elsewhere().isOn()),
     }),
 
     order_file(id, made, madeFor, from) {
