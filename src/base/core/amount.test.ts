@@ -52,6 +52,8 @@ test.each([
   ['3,482', 3.482, 'de-DE'],
   ['1,000', 1, 'de-DE'],
   ['1.000', 1000, 'de-DE'],
+  ['1.500', 1500, 'de-DE'],
+  ['1.125', 1.125, 'de-DE'],
   ['1.250,5', 1250.5, 'de-DE'],
 ])('%s of a part is %f', (typed, pieces, locale = 'en-US') => {
   expect(readPieces(typed, locale)).toBe(pieces);

@@ -54,10 +54,14 @@ export const hasDecimalComma = (locale: string): boolean => (0.5).toLocaleString
 export const withDecimalPoint = (text: string, locale: string): string =>
   hasDecimalComma(locale) && /^[^.,]*,[^.,]*$/.test(text) ? text.replace(',', '.') : text;
 
-/** Reads the quantity of a part. "1.000" is a thousand magnets, but "1.125" may be kilos and stays 1.125. */
+/**
+ * Reads the quantity of a part. "1.000" is a thousand magnets, but "1.125" may be kilos and stays 1.125. Where the
+ * locale has a decimal comma, "1.500" is 1500. Fields show decimals with a point there, too, but never end them with 0.
+ */
 export function readPieces(text: string, locale: string): number | null {
   const decimal = withDecimalPoint(text, locale);
-  return readAmount(decimal, '', decimal === text && /[.,]000\s*$/.test(text));
+  const thousands = hasDecimalComma(locale) ? /0\s*$/ : /[.,]000\s*$/;
+  return readAmount(decimal, '', decimal === text && thousands.test(text));
 }
 
 /**
