@@ -6,6 +6,7 @@ test.each([
   ['**Subject: Your porch is ready**\n\nDear Maria,\n\nit is.', 'Your porch is ready'],
   ['Subject: Re: late order\n\nHi Sam,', 'Late order'],
   ['Ämne: Din tid på måndag\n\nHej Eva,\n\nvälkommen.', 'Din tid på måndag'],
+  ['Assunto: Leite azedo\n\nOlá, Rui!\n\nChegou azedo.', 'Leite azedo'],
   ['Umeå 2027-01-04\n\n**Ärende:** Röntgen av axel\n\nHej Håkan,', 'Röntgen av axel'],
   ['Good morning Mr. Lee,\n\nit is ready.', 'Message to Mr. Lee'],
   ['1. Call Ann\n2. Ship it', 'Call Ann'],

@@ -47,7 +47,7 @@ function titleIn(block: Block): string {
 /** Removes characters that aren't allowed in file names, and source numbers like [1]. */
 function forFile(title: string): string {
   const name = title
-    .replace(/^(?:subject(?: line)?|betreff|asunto|objet|ämne|ärende)\s*:\s*/i, '')
+    .replace(/^(?:subject(?: line)?|betreff|asunto|objet|ämne|ärende|assunto|oggetto|onderwerp)\s*:\s*/i, '')
     .replace(/^(?:re:|\d+\.)\s*/i, '')
     .replace(/(?:\s*\[\d+\])+/g, '')
     .replace(/:\s+/g, ' - ')

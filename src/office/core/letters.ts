@@ -5,7 +5,8 @@
 
 const GREETING =
   /^[ \t>*_"“]*(?:dear|hi|hello|hey|good (?:morning|afternoon|evening)|hola|estimad[oa]s?|buen[oa]s (?:días|tardes)|bonjour|ch(?:er|ère)|liebe[rs]?|hallo|guten tag|sehr geehrte[rs]?|ciao|olá)(?![\p{L}-])(?:[ \t]+(\p{L}[^\n,:;!?]{0,40}))?[ \t*_]*(?:[,:;!]|$)/imu;
-const SUBJECT = /^[ \t>*_]*(?:subject(?: line)?|betreff|asunto|objet|ämne|ärende)[ \t*_]*:[ \t*_]*(\S.*)$/im;
+const SUBJECT =
+  /^[ \t>*_]*(?:subject(?: line)?|betreff|asunto|objet|ämne|ärende|assunto|oggetto|onderwerp)[ \t*_]*:[ \t*_]*(\S.*)$/im;
 const PAPERS =
   'estimate|quote|quotation|invoice|proposal|receipt|angebot|kostenvoranschlag|rechnung|presupuesto|factura|devis|facture';
 /** Titles like "INVOICE #1042", "Corrected estimate" or "Quote for Ann". */
