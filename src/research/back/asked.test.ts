@@ -44,6 +44,7 @@ it.each([
   ['WHAT DOES A GATE COST? FOR MARCUS BELL', 'what does a gate cost? for [name]'],
   ['Is PEX better? Call Robert Black at 9am', 'Is PEX better? Call [name] at 9am'],
   ['Vad kostar en rullator för Anna-Karin Sjöström?', 'Vad kostar en rullator för [name]?'],
+  ['Welche Farbe passt zu Petra Lehmanns Küche?', 'Welche Farbe passt zu [name] Küche?'],
   [
     'What does UPS charge to ship a mug to W6789 County Road B or 5512 Highway 61?',
     'What does UPS charge to ship a mug to [address] or [address]?',

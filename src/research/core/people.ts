@@ -50,10 +50,12 @@ function arePeople(words: readonly Word[], weights: Weights): boolean[] {
     isAfterName = score > 0;
     return score;
   });
-  // If one of two names in a row is a person, the other one is, too: "mary davis". "jan's rose" isn't a full name.
+  // If one of two names in a row is a person, the other one is, too: "mary davis", "Emil Bergmans". "jan's rose" isn't a
+  // full name.
   const isName = (i: number) => /^(?:K?[FL]|\0)/.test(words[i]?.kind ?? '');
+  const isLast = (i: number) => isName(i) || /^[sz].*\^/.test(words[i]?.kind ?? '');
   const isWhole = (i: number) =>
-    isName(i) && isName(i + 1) && !words[i]!.kind.includes('’') && (scores[i]! > 0 || scores[i + 1]! > 0);
+    isName(i) && isLast(i + 1) && !words[i]!.kind.includes('’') && (scores[i]! > 0 || scores[i + 1]! > 0);
   return scores.map((sum, i) => sum > 0 || isWhole(i - 1) || isWhole(i));
 }
 
