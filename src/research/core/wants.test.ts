@@ -40,6 +40,7 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Plan the week', bookkeeper, {}, false],
   ['Write a post about the new clay and check the facts online', writer, {}, true],
   ['Finde heraus, was ein Marktstand kostet', writer, {}, true],
+  ['Ta reda på vad andra tar för ett besök', writer, {}, true],
   ['Trouve un nom pour ma bougie', writer, {}, false],
   ['Procura eventos no Porto em maio', writer, {}, true],
   ['Procura um nome para o novo bolo', writer, {}, false],
