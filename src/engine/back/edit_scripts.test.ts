@@ -330,6 +330,16 @@ const CASES: Case[] = [
     more: (a) => expect(a.parts[1]!.high[0] - a.parts[1]!.low[0]).toBeCloseTo(80),
   },
   {
+    op: 'difference',
+    name: 'fills the hole of a knob, which is as large as a D-shaped shaft of 6 × 4.5 mm and 0.1 mm of air',
+    first: [
+      { op: 'cad_new', kind: 'knob', values: {} },
+      { ...box, size: [8, 8, 4], at: [0, 0, 1] },
+    ],
+    fields: ([knob, filling]) => ({ id: filling, with: [knob] }),
+    size: [6.2, 4.7, 4],
+  },
+  {
     op: 'cad_rebuild',
     first: [{ op: 'cad_new', kind: 'tube', values: { out: 20 } }],
     fields: ([id]) => ({ id, values: { high: 25 } }),

@@ -197,7 +197,9 @@ def knob(out, high, shaft, flat, ribs):
     s = shaft / 2 + 0.1
     hole = circle(s)
     if flat:
-        hole = diff(hole, move(rect(4 * s, 2 * s), 0, 1.75 * s))
+        # Knobs are mostly for 6 mm shafts, which are 4.5 mm thick at the flat side.
+        flat_at = 1.5 + 0.1 if abs(shaft - 6) < 0.25 else 0.75 * s
+        hole = diff(hole, move(rect(4 * s, 2 * s), 0, flat_at + s))
     from scene import solid, surface
 
     drill = surface.from_bodies([slab('h', MAIN, hole, -1, high - 3)])[0]
