@@ -22,6 +22,7 @@ const back = fakeBack({
     inTok: 1e6,
     outTok: 0,
   }),
+  'app.readTextFile': () => ({ ok: true, name: 'prices.csv', text: 'Mug;24' }),
 });
 const { S } = await import('../state/office.js');
 await import('../settings/settings.js');
@@ -69,6 +70,16 @@ test('the cost of reading the website is counted even if the answer is unusable'
   expect(S.usage.cost).toBe(2);
   expect(box.textContent).toContain("Couldn't read the details.");
   expect(note).toHaveBeenCalledWith("Couldn't read the details.", true);
+});
+
+test('adding a file again asks the owner to delete its old text', async () => {
+  press('Add from a file');
+  await settled();
+  expect(box.textContent).toContain('Added prices.csv. Check it, then Save.');
+  press('Add from a file');
+  await settled();
+  expect(box.textContent).toContain('Delete the old one');
+  press('Cancel');
 });
 
 test('if the form is saved before the website is read, the result is there the next time it opens', async () => {

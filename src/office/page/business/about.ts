@@ -167,6 +167,8 @@ async function fromFile(): Promise<void> {
   }
   const { name } = answer;
   const most = ABOUT_FIELDS.find((one) => one.name === 'facts')!.most;
+  // The old text isn't removed here, because nothing marks where it ends and the owner's notes begin.
+  const isThere = boxes.facts.value.includes(`From ${name}:\n`);
   const added = addFile(boxes.facts.value, name, answer.text, most);
   boxes.facts.value = added.text;
   boxes.facts.scrollTop = boxes.facts.scrollHeight;
@@ -177,6 +179,7 @@ async function fromFile(): Promise<void> {
       `${name} was longer than the space here, so only the start was added. Trim it to the parts your agents need.`,
       'bad',
     );
+  else if (isThere) say(line, `${name} is in that box twice now. Delete the old one, then Save.`, 'bad');
   else say(line, `Added ${name}. Check it, then Save.`);
   track('knowledge');
 }
