@@ -131,6 +131,7 @@ it.each([
     '¿Cuál es el tipo de IVA para traducciones?',
     'Wann hat das Amtsgericht Charlottenburg geöffnet?',
     'Qual a taxa de IVA da restauração em 2027? Procura pastéis de nata e café em grão',
+    'When are the ABRSM exams in Leeds? What are the HMRC deadlines?',
   ].map((question) => [question, question]),
   [
     "is 48 Dock Road, Stockport in a flood zone? i've to tell Nadia, shes 84 and had LASIK. what fits carlos's 1972 Fender",
