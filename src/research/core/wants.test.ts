@@ -92,6 +92,7 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Översätt till engelska:\nNär börjar kursen?', writer, {}, false],
   ['Kommer Emil till henne på torsdag?', writer, {}, false],
   ['Måste jag ha en försäkring som fysioterapeut?', writer, {}, true],
+  ['Odpowiedz krótko:\n\nSzanowna Pani,\nbolą mnie plecy. Ile kosztuje wizyta?', writer, {}, false],
   ['Subject: Clips\n\nHi, I need 40 cable clips. What do they cost?\nLorna', writer, {}, false],
   ['Look up what others charge and answer her:\n\nHi, what is a poodle groom? Bea', writer, {}, true],
   ['Please answer:\nWhat does a vase cost?\nWhich glaze is food safe?', writer, {}, true],

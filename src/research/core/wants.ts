@@ -20,8 +20,9 @@ const REWORK =
 
 /** Separates a ready-made task from the text that the owner has pasted below it, such as a customer's letter. */
 const PASTED = /\n\nPaste [^\n]* below:\n/;
+/** Matches the beginning of a letter: a greeting in these languages, or a few words before a "!" or at a line's end. */
 const GREETS =
-  /^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|(?:from|subject|von|betreff|objet|asunto|oggetto|van|onderwerp|assunto|de|från|ämne) ?:|hallo|hoi|hej|(?:beste|bästa|kära) [\p{L} ]{2,30},|geachte|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao|ol[áa]|oi|bom dia|boa (?:tarde|noite)|car[oa] [\p{L} ]{2,30},|exm[oa]s?)(?![\p{L}-])/iu;
+  /^\P{L}*[\p{L}.’-]+(?: [\p{L}.’-]+){0,3}(?:!\s|,\s*\n)|^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|(?:from|subject|von|betreff|objet|asunto|oggetto|van|onderwerp|assunto|de|från|ämne) ?:|hallo|hoi|hej|(?:beste|bästa|kära) [\p{L} ]{2,30},|geachte|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao|ol[áa]|oi|bom dia|boa (?:tarde|noite)|car[oa] [\p{L} ]{2,30},|exm[oa]s?)(?![\p{L}-])/iu;
 /**
  * Matches a sentence with another one behind it, as in a customer's message. "Hi Ann!" is too short to match, so a
  * question right after it counts as the owner's.
