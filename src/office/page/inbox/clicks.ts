@@ -9,6 +9,7 @@ import { changed } from '../events.js';
 import { neighbours } from '../neighbours.js';
 import { S, save } from '../state/office.js';
 import { copyAnswer } from '../view/take_out.js';
+import { unsentFor } from '../view/unsent.js';
 import { filesOf, retry } from './again.js';
 
 type Click = (item: InboxItem, button: HTMLElement) => void | Promise<void>;
@@ -55,7 +56,8 @@ export const CLICKS: Record<string, Click> = {
   stl: (item, button) => answerOn(button, plm.t3d.save(item.model?.stl ?? ''), 'Saved'),
 
   async copy(item, button) {
-    flash(button, (await copyAnswer(item, item.text)) ? 'Copied' : 'Select the text to copy');
+    const copied = unsentFor(item.uid).edit ? 'Copied without your unsaved edits' : 'Copied';
+    flash(button, (await copyAnswer(item, item.text)) ? copied : 'Select the text to copy');
     if (mayHoldNotes(item)) office.note(READ_FIRST);
   },
   view: (item) => open(item, false),

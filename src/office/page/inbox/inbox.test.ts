@@ -14,6 +14,7 @@ const back = fakeBack({
   'img.load': () => ({ ok: true, name: 'vase.png', mime: 'image/png', data: 'AAAA' }),
 });
 const { S } = await import('../state/office.js');
+const { keepUnsent } = await import('../view/unsent.js');
 await import('./inbox.js');
 await import('../state/sync_swap.js');
 
@@ -188,6 +189,16 @@ test('after a restart, "Send back" says which files the agent no longer has', ()
   show(item('a', { kind: 'img', files: ['logo.png'] }), item('b', { kind: 'img' }));
   for (const uid of ['a', 'b']) click(uid, 'redo');
   expect(notes).toEqual([expect.stringContaining('no longer has logo.png')]);
+});
+
+test('"Copy" says if it left out edits that are not saved yet', async () => {
+  vi.spyOn(navigator.clipboard, 'write').mockResolvedValue();
+  show(item('a'), item('b'));
+  keepUnsent('a', { edit: { text: 'Done at 3:30', of: 'Done' } });
+  for (const uid of ['a', 'b']) click(uid, 'copy');
+  await vi.waitFor(() => expect(entry('b').textContent).toContain('Copied'));
+  expect(entry('a').textContent).toContain('Copied without your unsaved edits');
+  expect(entry('b').textContent).not.toContain('edits');
 });
 
 test("after a restart, a schedule's failed task is tried again with its options", () => {
