@@ -132,6 +132,7 @@ it.each([
     'Wann hat das Amtsgericht Charlottenburg geöffnet?',
     'Qual a taxa de IVA da restauração em 2027? Procura pastéis de nata e café em grão',
     'When are the ABRSM exams in Leeds? What are the HMRC deadlines?',
+    "Peut-on garder l'acompte si les mariés annulent ? Recherche les dates du salon du mariage de Lyon 2027",
   ].map((question) => [question, question]),
   [
     "is 48 Dock Road, Stockport in a flood zone? i've to tell Nadia, shes 84 and had LASIK. what fits carlos's 1972 Fender",
