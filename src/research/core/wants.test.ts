@@ -93,6 +93,8 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Kommer Emil till henne på torsdag?', writer, {}, false],
   ['Måste jag ha en försäkring som fysioterapeut?', writer, {}, true],
   ['Odpowiedz krótko:\n\nSzanowna Pani,\nbolą mnie plecy. Ile kosztuje wizyta?', writer, {}, false],
+  ['Vastaa lyhyesti:\n\nHyvä Maja,\nselkäni on kipeä. Mitä käynti maksaa?', writer, {}, false],
+  ['Ann,\nmy son has asthma. What does a candle cost?\nTom\n\nAnswer: 18 dollars', writer, {}, false],
   ['Subject: Clips\n\nHi, I need 40 cable clips. What do they cost?\nLorna', writer, {}, false],
   ['Look up what others charge and answer her:\n\nHi, what is a poodle groom? Bea', writer, {}, true],
   ['Please answer:\nWhat does a vase cost?\nWhich glaze is food safe?', writer, {}, true],
@@ -118,6 +120,11 @@ it('looks up ready-made tasks that need facts from the web, and questions about 
   });
   expect(looked).toEqual(['Fix a failed print']);
 });
+
+it.each(['Research: new trends! Which ones sell in Porto?', 'Compare prices for these:\nPLA,\nPETG,\nABS'])(
+  'sends the whole request "%s"',
+  (task) => expect(questionsOf(job(task))).toEqual([task]),
+);
 
 it('puts a pasted text before the request, and describes the business', () => {
   const pasted =

@@ -20,14 +20,19 @@ const REWORK =
 
 /** Separates a ready-made task from the text that the owner has pasted below it, such as a customer's letter. */
 const PASTED = /\n\nPaste [^\n]* below:\n/;
-/** Matches the beginning of a letter: a greeting in these languages, or a few words before a "!" or at a line's end. */
 const GREETS =
-  /^\P{L}*[\p{L}.’-]+(?: [\p{L}.’-]+){0,3}(?:!\s|,\s*\n)|^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|(?:from|subject|von|betreff|objet|asunto|oggetto|van|onderwerp|assunto|de|från|ämne) ?:|hallo|hoi|hej|(?:beste|bästa|kära) [\p{L} ]{2,30},|geachte|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao|ol[áa]|oi|bom dia|boa (?:tarde|noite)|car[oa] [\p{L} ]{2,30},|exm[oa]s?)(?![\p{L}-])/iu;
+  /^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|(?:from|subject|von|betreff|objet|asunto|oggetto|van|onderwerp|assunto|de|från|ämne) ?:|hallo|hoi|hej|(?:beste|bästa|kära) [\p{L} ]{2,30},|geachte|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao|ol[áa]|oi|bom dia|boa (?:tarde|noite)|car[oa] [\p{L} ]{2,30},|exm[oa]s?)(?![\p{L}-])/iu;
 /**
  * Matches a sentence with another one behind it, as in a customer's message. "Hi Ann!" is too short to match, so a
  * question right after it counts as the owner's.
  */
 const TELLS = /[^.?!\n]{12}[.?!] +\S/;
+/**
+ * Matches a few words before a "!" or a comma at a line's end, as in "Szanowna Pani,". Letters in all languages begin
+ * like this, but so do lists and requests, such as "New trends! Which ones sell?"
+ */
+const OPENS = /^\P{L}*[\p{L}.’-]+(?: [\p{L}.’-]+){0,3} ?(?:!\s|,\s*\n)/u;
+const looksLikeLetter = (text: string): boolean => OPENS.test(text) && TELLS.test(text);
 /** Finds the sentences of a letter that say what its writer wants. The rest is private and isn't sent. */
 const WISH =
   /\?|['’]d like|(?<!\p{L})(?:need|want|look(?:ing)? for|would like|interested in|(?:quote|price|estimate) (?:for|on)|please quote|brauch|möcht|suche|angebot|cherch|voudr|devis|busc|necesit|quier|presupuesto|cerc|vorre|preventivo|precis[ao]|gostaria|gostava|quero|queria|orçamento)/iu;
@@ -56,10 +61,12 @@ function separate(task: string): [ask: string, about: string] {
   const [, above = '', last = text] = /^([^]+\n)\s*(.+)$/.exec(text) ?? /^(.+:\s)\s*(.+)$/.exec(text) ?? [];
   const isAnswer = first.endsWith('\n') && TO_ANSWER.test(first);
   const isList = below.split('\n').every((line) => line.trim().endsWith('?'));
-  if (REWORK.test(first) || GREETS.test(below) || (isAnswer && !isList))
+  const isLetter = first.endsWith(':\n') && looksLikeLetter(below) && !asksOutside(first);
+  if (REWORK.test(first) || GREETS.test(below) || (isAnswer && !isList) || isLetter)
     return [first.trim(), wishesIn(below)];
   const isAsked = TO_ANSWER.test(last) || (last.endsWith('?') && TELLS.test(above));
-  if (REWORK.test(last) || (GREETS.test(above) && isAsked)) return [last, wishesIn(above)];
+  const isAnswered = above.endsWith('\n\n') && looksLikeLetter(above) && TO_ANSWER.test(last);
+  if (REWORK.test(last) || (GREETS.test(above) && isAsked) || isAnswered) return [last, wishesIn(above)];
   // A text that begins with "Subject: Clips" is an email that somebody else wrote.
   return GREETS.exec(text)?.[0].endsWith(':') ? ['', wishesIn(text)] : [task, ''];
 }
