@@ -78,7 +78,8 @@ const CHECK = /^\s*check (?:if|whether)\b/i;
  * you ship to Canada? say yes".
  */
 export const TO_ANSWER = matching(
-  String.raw`(?:answer|reply|respond)\b|(?:write|text) (?:back|her|him|them|yes|no)\b|say (?:yes|no|ok)\b|tell (?:her|him|them)\b|(?:be)?antwoo?r[dt]|(?:be)?svara?(?!\p{L})|répond|respond[ae]|contesta|rispond|\p{L}+-lhes?(?!\p{L})`,
+  String.raw`(?:answer|reply|respond)\b|(?:write|text) (?:back|her|him|them|yes|no)\b|say (?:yes|no|ok)\b|tell (?:her|him|them)\b|(?:be)?antwoo?r[dt]|(?:be)?svara?(?!\p{L})|répon[ds]|respond[ae]|resp(?:ue|o)sta|contesta|rispo(?:nd|sta)|odp(?:owied|isz)|\p{L}+-lhes?(?!\p{L})`,
+  String.raw`(?:sage? (?:ih[rm]|ihnen)|dis-(?:lui|leur)|d[ií](?:le|les)|di(?:lle|gli)|zeg (?:haar|hem|hun)|säg (?:att|till|henne|honom|dem)|napisz (?:jej|mu|im))(?!\p{L})`,
   String.raw`(?:wrote|writes|says?|asks|asked)\s*:|(?:buyer|customer|client|msg|message|question|e-?mail|text)\b[^.:?!\n]{0,20}:`,
 );
 const OF_THE_SHOP = matching(

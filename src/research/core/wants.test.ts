@@ -80,6 +80,8 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Hello, what is the going rate for a deck?\nLou\n\nAnswer him that we are full', writer, {}, false],
   ['Hi! What does a parcel to Canada cost? Lou\n\nAnswer: 18 dollars', writer, {}, false],
   ['Guten Tag, was kostet eine Urne? Gruß, Lemke\n\nBitte antworten', writer, {}, false],
+  ['Hallo, mein Knie schmerzt. Was kostet ein Termin? Lemke\n\nSag ihm, 25 €', writer, {}, false],
+  ['Dzień dobry, ile kosztuje wizyta? Ewa\n\nPrzetłumacz to na angielski', writer, {}, false],
   ['Beantwoord deze mail:\n\nHoi Sanne, kan een rolstoel naar binnen? Femke', writer, {}, false],
   ['Beste Sanne, wat kost een slot? Groet, Femke\n\nBeantwoord dit kort', writer, {}, false],
   ['Olá, o meu filho faz 7 anos. Quanto custa um bolo? Marta\n\nDiz-lhe que são 25 €', writer, {}, false],

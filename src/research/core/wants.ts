@@ -16,7 +16,7 @@ export const READY_LOOKS = /^(?:Research|Find|Check whether)\b/;
 
 /** Requests to change a given text, for example to translate a letter. Questions in that text are not looked up. */
 const REWORK =
-  /^(?:(?:please|bitte|(?:can|could) you|por favor|kan du) )*(?:translate|proof-?read|spell-?check|(?:correct|fix|check) (?:(?:the|my|any|all|this) )?(?:\w+ )?(?:spelling|grammar|typos?|mistakes?|errors?|text|e-?mail|letter|message)|shorten|re-?write|re-?word|re-?phrase|polish|simplify|summari[sz]e|(?:put|say|write) (?:this|that|it) in(?:to)?\b|make (?:this|that|it|the|my)\b.* (?:more|less|\p{L}+er)\b|übersetz|korrigier|kürz|fass|traduc|tradui|corrig|résum|resum|raccourci|acort|vertaal|verbeter|herschrijf|traduz|corrij|reescrev|encurt|översätt|rätta|korrigera|korta|sammanfatta)/iu;
+  /^(?:(?:please|bitte|(?:can|could) you|por favor|kan du) )*(?:translate|proof-?read|spell-?check|(?:correct|fix|check) (?:(?:the|my|any|all|this) )?(?:\w+ )?(?:spelling|grammar|typos?|mistakes?|errors?|text|e-?mail|letter|message)|shorten|re-?write|re-?word|re-?phrase|polish|simplify|summari[sz]e|(?:put|say|write) (?:this|that|it) in(?:to)?\b|make (?:this|that|it|the|my)\b.* (?:more|less|\p{L}+er)\b|übersetz|korrigier|kürz|fass|traduc|tradui|corrig|résum|resum|raccourci|acort|vertaal|verbeter|herschrijf|traduz|corrij|reescrev|encurt|översätt|rätta|korrigera|korta|sammanfatta|przetłumacz|popraw|skróć)/iu;
 
 /** Separates a ready-made task from the text that the owner has pasted below it, such as a customer's letter. */
 const PASTED = /\n\nPaste [^\n]* below:\n/;
