@@ -5,8 +5,8 @@ const matching = (...some: string[]) => new RegExp(String.raw`(?<!\p{L})(?:${som
 /** The owner explicitly asks for a web search. */
 export const ASKED = matching(
   String.raw`look (?:\w+ ){0,3}up\b|search (?:for|the|online)|(?:check|find|search|verify|confirm)\b(?:(?!\b(?:with|our|my|whether|if|that)\b)[^.?!\n]){0,40}\bonline\b(?! (?!(?:and|first|before|for|how|if|what|where|whether|which|who)\b)\p{L})|on the (?:web|internet)|research|find out`,
-  String.raw`finde?\b[^.?!\n]{0,40}\bheraus|herausfinden|(?<=(?:^|[.?!\n])\s*)(?:trouve(?:z|r)?(?:-moi)?|averig[uü]\p{L}*|encuentra|trova(?:mi)?|encontr[ae]|procur[ae]) (?!(?:\p{L}+ )?(?:noms?|titres?|slogans?|idées?|nombres?|títulos?|ideas?|nomi|nomes?)(?!\p{L}))`,
-  'recherchier|ta reda på|googla|im internet|en internet|na (?:inter)?net|busca(?:r|me)? |recherche(?:r|z)? |cherche(?:r|z)? |cerca su |cerca online|pesquis',
+  String.raw`finde?\b[^.?!\n]{0,40}\bheraus|herausfinden|(?<=(?:^|[.?!\n])\s*)(?:trouve(?:z|r)?(?:-moi)?|averig[uü]\p{L}*|encuentra|trova(?:mi)?|encontr[ae]|procur[ae](?! (?:que|n[ãa]?o|\p{L}+[aei]r(?:l[aeo]s?|se)?)(?!\p{L}))) (?!(?:\p{L}+ )?(?:noms?|titres?|slogans?|idées?|nombres?|títulos?|ideas?|nomi|nomes?)(?!\p{L}))`,
+  'recherchier|ta reda på|googla|im internet|en internet|na (?:inter)?net(?![a-z])|busca(?:r|me)? |recherche(?:r|z)? |cherche(?:r|z)? |cerca su |cerca online|pesquis',
 );
 
 /** Questions that the web can't answer: about the shop's own records, or about how to word something. */

@@ -43,6 +43,7 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Ta reda på vad andra tar för ett besök', writer, {}, true],
   ['Trouve un nom pour ma bougie', writer, {}, false],
   ['Procura eventos no Porto em maio', writer, {}, true],
+  ['Escribe un post sobre velas. Procura que sea corto', writer, {}, false],
   ['Procura um nome para o novo bolo', writer, {}, false],
   ['When does the DMV in Mesa open today?', writer, {}, true],
   ["Tell Ann that we can't paint in this weather", writer, {}, false],
