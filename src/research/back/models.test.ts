@@ -87,6 +87,9 @@ describe('text and links', () => {
     expect(privateText('A walker by 2027-02-01, for her, 1984-03-12, and him, 7.12.1958')).toBe(
       'A walker by 2027-02-01, for her, [date], and him, [date]',
     );
+    expect(privateText('The top song on 7/20/1969, for Ann, born on 7/20/1969')).toBe(
+      'The top song on 7/20/1969, for Ann, born on [date]',
+    );
   });
 
   it('converts web text to plain text that cannot imitate the end of the notes', () => {

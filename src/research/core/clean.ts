@@ -31,10 +31,11 @@ export function cutTo(text: string, most: number): string {
 }
 
 /**
- * Whole dates up to 2019, such as "1984-03-12" and "12.3.1984". Those are dates of birth: nobody looks up what happened
- * on one day so long ago.
+ * Whole dates up to 2019, such as "1984-03-12" and "12.3.1984", are mostly dates of birth. Those after "on" stay, unless
+ * it is "born on": sellers of birthday gifts ask "What song was number one on 7/20/1969?"
  */
-const BORN = /\b(?:(?:19\d\d|20[01]\d)([-./])\d{1,2}\1\d{1,2}|\d{1,2}([-./])\d{1,2}\2(?:19\d\d|20[01]\d))\b/g;
+const BORN =
+  /(?<!(?<!\b(?:born|geb\w*\.?) )\b(?:on|am) )\b(?:(?:19\d\d|20[01]\d)([-./])\d{1,2}\1\d{1,2}|\d{1,2}([-./])\d{1,2}\2(?:19\d\d|20[01]\d))\b/g;
 
 /** Replaces links, email addresses, phone numbers and dates of birth with "[link]", "[email]", "[phone]" or "[date]". */
 export function privateText(value: unknown): string {
