@@ -2,7 +2,7 @@ export type Shape = 'square' | 'portrait' | 'landscape';
 
 // "Turn this tall photo into a banner" and "A banner for portrait sessions" ask for a wide picture.
 const PORTRAIT =
-  /\b((?<!séances? )portrait(?! (?:photographe|photography|session|shoot))|verticale?|hochformat|une affiche|cartaz|cartel|plakate?|story|stories|reel|tiktok|flyer|poster|pinterest|9:16|2:3|4:5|(?<!(?:this|the|my|our|attached) )tall (?:picture|photo|image))\b/i;
+  /\b((?<!séances? )portrait(?! (?:photographe|photography|session|shoot))|verticale?|hochformat|(?:une affiche|cartaz|cartel|plakate?)\b(?!.*(?:horizontal|querformat|(?:en|format|mode) paysage))|story|stories|reel|tiktok|flyer|poster|pinterest|9:16|2:3|4:5|(?<!(?:this|the|my|our|attached) )tall (?:picture|photo|image))\b/i;
 const LANDSCAPE =
   /\b(landscape|(?:en|format|mode) paysage|horizontale?|querformat|banner|banni[eè]re|cover photo|header|thumbnail|youtube|16:9|3:2|(?<!(?:this|the|my|our|attached) )wide (?:picture|photo|image))\b/i;
 /** Pictures that are always square, even when made from a photo of another shape. */

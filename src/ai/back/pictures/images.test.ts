@@ -65,6 +65,7 @@ it.each([
   ['Une bannière pour ma boutique', 'landscape'],
   ['Ein Bild im Hochformat', 'portrait'],
   ['Cartaz A4 para a porta', 'portrait'],
+  ['Cartel horizontal para la puerta', 'landscape'],
   ['A banner for portrait sessions', 'landscape'],
   ['Make it a wide banner\n\n(Change the attached picture. It was made for: A flyer)', 'landscape'],
 ])('finds the shape in the text: %s', (prompt, shape) => expect(shapeFor(prompt)).toBe(shape));
