@@ -79,6 +79,12 @@ test('adding a file again asks the owner to delete its old text', async () => {
   press('Add from a file');
   await settled();
   expect(box.textContent).toContain('Delete the old one');
+  const long = `From prices.csv:\n${'Mug;24\n'.repeat(1710)}`;
+  field('facts').value = long;
+  press('Add from a file');
+  await settled();
+  expect(box.textContent).toContain('Delete its old text');
+  expect(field('facts').value).toBe(long);
   press('Cancel');
 });
 

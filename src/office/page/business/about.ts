@@ -170,6 +170,8 @@ async function fromFile(): Promise<void> {
   // The old text isn't removed here, because nothing marks where it ends and the owner's notes begin.
   const isThere = boxes.facts.value.includes(`From ${name}:\n`);
   const added = addFile(boxes.facts.value, name, answer.text, most);
+  if (added.cut && isThere)
+    return say(line, `There's no room for ${name} twice. Delete its old text, then add it again.`, 'bad');
   boxes.facts.value = added.text;
   boxes.facts.scrollTop = boxes.facts.scrollHeight;
   keepWritten();
