@@ -59,3 +59,19 @@ test.each([
   const found = document.querySelector('p.notice, p.hint')?.textContent ?? '';
   expect(found.slice(0, words.length || undefined)).toBe(words);
 });
+
+test('a plate of all colors has to be made again for a printer without a filament changer', () => {
+  const file = {
+    plates: [{ id: 'pl1', state: 'todo', stl: 'plate_1.stl', colored: 'plate_1.3mf', grams: null }],
+  };
+  const spools = [['gold'], ['white']];
+  const order = { id: 'or1', status: 'file', printer: 'pr1', items: [], live: {}, file, colors: [], spools };
+  const noticeFor = (model: string) => {
+    const printers = [{ id: 'pr1', name: 'Ruby', model }, { id: 'pr2' }];
+    Object.assign(ST, { d: { products: [], printers, board: [order], settings: {} }, order: 'or1' });
+    draw(document.body, printPart(order as unknown as OrderView));
+    return document.querySelector('p.notice')?.textContent;
+  };
+  expect(noticeFor('ender3')).toContain('For a plate of each color, make the file again.');
+  expect(noticeFor('bambu_a1')).toBeUndefined();
+});

@@ -7,7 +7,7 @@ import { news } from '../../../base/page/kit/news.js';
 import type { Plate } from '../../core/book.js';
 import type { OrderView, ShopPrinter } from '../../core/channels.js';
 import { nextPlate } from '../../core/plates.js';
-import { isAlike } from '../../../printer/core/tables.js';
+import { isAlike, ONE_ROLL } from '../../../printer/core/tables.js';
 import {
   isFollowed,
   newerVersionNotes,
@@ -157,7 +157,13 @@ function fileActions(order: OrderView, printer: ShopPrinter | undefined, isBusy:
   // The next plate's file has no colors, but the buyer chose several. Plates lose their colors when they are changed
   // in the 3D Workshop, and files of single-colored pieces have none.
   const lacksColors = !next?.colored && (colors.length > 1 || colors.some((one) => one.includes(' + ')));
-  const losesColors = lacksColors || (isSendable && colors.length > 1);
+  // All colors share a plate if the file was made before the seller picked this printer, which has only one roll.
+  const isForChanger =
+    !next?.color &&
+    shop().printers.length > 1 &&
+    ONE_ROLL.includes(printer?.model ?? '') &&
+    new Set(order.spools.map(String)).size > 1;
+  const losesColors = lacksColors || isForChanger || (isSendable && colors.length > 1);
   const needsOwnSlicer = canSend(order) && plateNeeds(next!).length > 0;
   const [look, anyway] = needsOwnSlicer ? ['block', ' anyway'] : ['primary big block', ''];
   return [
@@ -171,9 +177,11 @@ function fileActions(order: OrderView, printer: ShopPrinter | undefined, isBusy:
         // The file may have other colors: it doesn't know what the buyer chose in the listing and not in the code.
         colors.length > 0 && `${next!.color ? 'This plate is' : 'Your buyer chose'} ${listed(colors)}. `,
         isSendable && 'Sent from here, it prints in one color. ',
-        lacksColors
-          ? 'Its file has no colors: choose them in your slicer.'
-          : 'For all its colors, open it in your slicer.',
+        isForChanger
+          ? 'For a plate of each color, make the file again.'
+          : lacksColors
+            ? 'Its file has no colors: choose them in your slicer.'
+            : 'For all its colors, open it in your slicer.',
       ),
     isSendable &&
       !isSliced &&
