@@ -55,12 +55,14 @@ export const withDecimalPoint = (text: string, locale: string): string =>
   hasDecimalComma(locale) && /^[^.,]*,[^.,]*$/.test(text) ? text.replace(',', '.') : text;
 
 /**
- * Reads the quantity of a part. "1.000" is a thousand magnets, but "1.125" may be kilos and stays 1.125. Where the
- * locale has a decimal comma, "1.500" is 1500. Fields show decimals with a point there, too, but never end them with 0.
+ * Reads the quantity of a part. "1.000" is a thousand magnets, but "1.125" may be kilos and stays 1.125. Where points
+ * separate thousands, as in German, "1.500" is 1500. Fields show decimals with a point there, too, but never end them
+ * with 0.
  */
 export function readPieces(text: string, locale: string): number | null {
   const decimal = withDecimalPoint(text, locale);
-  const thousands = hasDecimalComma(locale) ? /0\s*$/ : /[.,]000\s*$/;
+  const hasPoints = (10_000).toLocaleString(locale).includes('.');
+  const thousands = hasPoints ? /0\s*$/ : /[.,]000\s*$/;
   return readAmount(decimal, '', decimal === text && thousands.test(text));
 }
 
