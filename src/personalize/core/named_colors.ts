@@ -22,8 +22,8 @@ export const PRESETS: readonly PaletteColor[] = Object.entries({
   Teal: '#0f766e',
 }).map(([name, hex]) => ({ name, hex }));
 
-/** German names of these colors. */
-const GERMAN = new Map(
+/** German, Danish and Dutch names of these colors. */
+const TRANSLATED = new Map(
   Object.entries({
     weiß: 'white',
     schwarz: 'black',
@@ -36,6 +36,31 @@ const GERMAN = new Map(
     blau: 'blue',
     lila: 'purple',
     braun: 'brown',
+    hvid: 'white',
+    sort: 'black',
+    grå: 'gray',
+    sølv: 'silver',
+    guld: 'gold',
+    rød: 'red',
+    lyserød: 'pink',
+    gul: 'yellow',
+    grøn: 'green',
+    blå: 'blue',
+    lilla: 'purple',
+    brun: 'brown',
+    wit: 'white',
+    zwart: 'black',
+    grijs: 'gray',
+    zilver: 'silver',
+    goud: 'gold',
+    rood: 'red',
+    roze: 'pink',
+    oranje: 'orange',
+    geel: 'yellow',
+    groen: 'green',
+    blauw: 'blue',
+    paars: 'purple',
+    bruin: 'brown',
   }),
 );
 
@@ -47,7 +72,7 @@ const NAMED = new RegExp(`\\b(?:(?:${ANY}) )*(${ANY})\\b`, 'gi');
  * gray. Returns undefined for names with several colors, such as "Black with white letters".
  */
 export function hexOf(filament: string): string | undefined {
-  const english = filament.replace(/\p{L}+/gu, (word) => GERMAN.get(word.toLowerCase()) ?? word);
+  const english = filament.replace(/\p{L}+/gu, (word) => TRANSLATED.get(word.toLowerCase()) ?? word);
   const words = english.replace(/grey/i, 'gray').replace(/(?<=navy) blue|(?<=mint) green/i, '');
   const [named, other] = words.matchAll(NAMED);
   const color = other ? undefined : named?.[1]!.toLowerCase();
