@@ -6,6 +6,7 @@ const matching = (...some: string[]) => new RegExp(String.raw`(?<!\p{L})(?:${som
 export const ASKED = matching(
   String.raw`look (?:\w+ ){0,3}up\b|search (?:for|the|online)|(?:check|find|search|verify|confirm)\b(?:(?!\b(?:with|our|my|whether|if|that)\b)[^.?!\n]){0,40}\bonline\b(?! (?!(?:and|first|before|for|how|if|what|where|whether|which|who)\b)\p{L})|on the (?:web|internet)|research|find out`,
   String.raw`finde?\b[^.?!\n]{0,40}\bheraus|herausfinden|(?<=(?:^|[.?!\n])\s*)(?:trouve(?:z|r)?(?:-moi)?|averig[uü]\p{L}*|encuentra|trova(?:mi)?|encontr[ae]|procur[ae](?! (?:que|n[ãa]?o|\p{L}+[aei]r(?:l[aeo]s?|se)?)(?!\p{L}))) (?!(?:\p{L}+ )?(?:noms?|titres?|slogans?|idées?|nombres?|títulos?|ideas?|nomi|nomes?)(?!\p{L}))`,
+  String.raw`dowiedz się (?!od )|(?:wy|po)szukaj |(?:sprawdź|znajdź)(?!\p{L})[^.?!\n]{0,40} w internecie`,
   'recherchier|ta reda på|googla|im internet|en internet|na (?:inter)?net(?![a-z])|busca(?:r|me)? |recherche(?:r|z)? |cherche(?:r|z)? |cerca su |cerca online|pesquis',
 );
 
@@ -54,6 +55,8 @@ const ELSEWHERE = matching(
   String.raw`what['’]?s new|new in|price check|how (?:do|should) (?:i|we) price|(?:does|do) (?!(?:we|i|our|my)\b)[^.?!\n]{2,40} (?:require|allow|accept)\b|in (?:fashion|style|demand)|popular|best(?!\p{L}| regards)|(?:top|best)[ -]selling|top \d+|worth it|better (?:than|for)|(?:food|dishwasher|skin|child|pet)[ -]safe|safe (?:for|around|on)|work(?:s|ing)? (?:best|well|for)|programs? (?:in|for)`,
   String.raw`(?:what|how|will|wie|quel|qué)\b[^.?!\n]*\b(?:weather|forecast|wetter|temps|météo|tiempo)\b|difference between (?!th|my|our)|how long is the wait (?!for our|at our)|still (?:sold|made)\b`,
   'was (?:kostet|kosten|verlangen|nehmen)|cu[aá]nto (?:cuesta|cobran|vale)|combien (?:co[uû]te|vaut|prend)|quanto (?:costa|custa|cobra)|wat kost|vad kostar|ile kosztuj',
+  // Typed as into a search engine: "Schellackpolitur Preis"
+  String.raw`(?<=^\s*[\p{L}-]{6,} (?:[\p{L}-]{5,} )?)(?:preis|cena)\s*$`,
   '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',
 );
 const QUESTION =

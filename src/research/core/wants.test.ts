@@ -100,6 +100,8 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Odpowiedz krótko:\n\nSzanowna Pani,\nbolą mnie plecy. Ile kosztuje wizyta?', writer, {}, false],
   ['Vastaa lyhyesti:\n\nHyvä Maja,\nselkäni on kipeä. Mitä käynti maksaa?', writer, {}, false],
   ['Ann,\nmy son has asthma. What does a candle cost?\nTom\n\nAnswer: 18 dollars', writer, {}, false],
+  ['Schellackpolitur Preis', writer, {}, true],
+  ['Sprawdź w internecie ceny szelaku', writer, {}, true],
   ['Subject: Clips\n\nHi, I need 40 cable clips. What do they cost?\nLorna', writer, {}, false],
   ['Look up what others charge and answer her:\n\nHi, what is a poodle groom? Bea', writer, {}, true],
   ['Please answer:\nWhat does a vase cost?\nWhich glaze is food safe?', writer, {}, true],
