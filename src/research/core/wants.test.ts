@@ -97,6 +97,8 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Översätt till engelska:\nNär börjar kursen?', writer, {}, false],
   ['Kommer Emil till henne på torsdag?', writer, {}, false],
   ['Måste jag ha en försäkring som fysioterapeut?', writer, {}, true],
+  ['Witam, ile kosztuje gałka? Pozdrawiam, Ewa\n\nOdpisz, że 12 euro', writer, {}, false],
+  ['Ile zapłaciła nam pani Nowak?', writer, {}, false],
   ['Odpowiedz krótko:\n\nSzanowna Pani,\nbolą mnie plecy. Ile kosztuje wizyta?', writer, {}, false],
   ['Vastaa lyhyesti:\n\nHyvä Maja,\nselkäni on kipeä. Mitä käynti maksaa?', writer, {}, false],
   ['Ann,\nmy son has asthma. What does a candle cost?\nTom\n\nAnswer: 18 dollars', writer, {}, false],

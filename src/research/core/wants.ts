@@ -21,7 +21,7 @@ const REWORK =
 /** Separates a ready-made task from the text that the owner has pasted below it, such as a customer's letter. */
 const PASTED = /\n\nPaste [^\n]* below:\n/;
 const GREETS =
-  /^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|(?:from|subject|von|betreff|objet|asunto|oggetto|van|onderwerp|assunto|de|från|ämne) ?:|hallo|hoi|hej|(?:beste|bästa|kära) [\p{L} ]{2,30},|geachte|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao|ol[áa]|oi|bom dia|boa (?:tarde|noite)|car[oa] [\p{L} ]{2,30},|exm[oa]s?)(?![\p{L}-])/iu;
+  /^\P{L}*(?:hi|hello|hey|dear|good (?:morning|afternoon|evening|day)|(?:from|subject|von|betreff|objet|asunto|oggetto|van|onderwerp|assunto|de|från|ämne) ?:|hallo|hoi|hej|(?:beste|bästa|kära) [\p{L} ]{2,30},|geachte|guten|liebe|sehr geehrte|hola|bonjour|salut|buongiorno|ciao|ol[áa]|oi|bom dia|boa (?:tarde|noite)|car[oa] [\p{L} ]{2,30},|exm[oa]s?|dzie[nń] dobry|szanown[aiy]|witam|cze[sś][cć])(?![\p{L}-])/iu;
 /**
  * Matches a sentence with another one behind it, as in a customer's message. "Hi Ann!" is too short to match, so a
  * question right after it counts as the owner's.
