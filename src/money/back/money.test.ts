@@ -174,6 +174,7 @@ test('the colors in a buyer’s code say which spools a piece takes, and what it
   expect((await sell('', { variations: 'Hauptfarbe:Schwarz' })).spools).toEqual([[white, black]]);
   expect((await sell('', { variations: 'Kleur:Zwart' })).spools).toEqual([[white, black]]);
   expect((await sell('', { variations: 'Color:Sort' })).spools).toEqual([[white, black]]);
+  expect((await sell('', { variations: 'Kolor główny:Czarny' })).spools).toEqual([[white, black]]);
   expect((await sell('', { variations: 'Color:White & Black' })).spools).toEqual([[black, white]]);
   expect((await sell('', { variations: 'Letter color:Black' })).spools).toEqual([[black, spool]]);
   expect((await sell('', { variations: 'Secondary color:Black' })).spools).toEqual([[black, spool]]);

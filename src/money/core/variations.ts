@@ -80,7 +80,9 @@ export function chosenColorsIn(variations: string): string[] {
     .split(SEPARATOR)
     .filter(
       (choice) =>
-        /(?:colou?r|farbe|couleur|kleur)[^:]*:/i.test(choice) || isColor(choice) || isOnlyColors(choice),
+        /(?:colou?r|farbe|couleur|kleur|kolor)[^:]*:/i.test(choice) ||
+        isColor(choice) ||
+        isOnlyColors(choice),
     )
     .toSorted((a, b) => placeOf(a) - placeOf(b));
   return choices.every((choice) => UNPRINTED.test(choice)) ? [] : choices.map(valueOf);

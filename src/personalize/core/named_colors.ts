@@ -22,7 +22,7 @@ export const PRESETS: readonly PaletteColor[] = Object.entries({
   Teal: '#0f766e',
 }).map(([name, hex]) => ({ name, hex }));
 
-/** German, Danish and Dutch names of these colors. */
+/** German, Danish, Dutch and Polish names of these colors. */
 const TRANSLATED = new Map(
   Object.entries({
     weiß: 'white',
@@ -61,6 +61,20 @@ const TRANSLATED = new Map(
     blauw: 'blue',
     paars: 'purple',
     bruin: 'brown',
+    biały: 'white',
+    czarny: 'black',
+    szary: 'gray',
+    srebrny: 'silver',
+    złoty: 'gold',
+    czerwony: 'red',
+    różowy: 'pink',
+    pomarańczowy: 'orange',
+    żółty: 'yellow',
+    zielony: 'green',
+    niebieski: 'blue',
+    granatowy: 'navy',
+    fioletowy: 'purple',
+    brązowy: 'brown',
   }),
 );
 
