@@ -66,12 +66,16 @@ test('a plate of all colors has to be made again for a printer without a filamen
   };
   const spools = [['gold'], ['white']];
   const order = { id: 'or1', status: 'file', printer: 'pr1', items: [], live: {}, file, colors: [], spools };
-  const noticeFor = (model: string) => {
-    const printers = [{ id: 'pr1', name: 'Ruby', model }, { id: 'pr2' }];
+  const noticeFor = (model: string, other = 'bambu_a1') => {
+    const printers = [
+      { id: 'pr1', name: 'Ruby', model },
+      { id: 'pr2', model: other },
+    ];
     Object.assign(ST, { d: { products: [], printers, board: [order], settings: {} }, order: 'or1' });
     draw(document.body, printPart(order as unknown as OrderView));
     return document.querySelector('p.notice')?.textContent;
   };
   expect(noticeFor('ender3')).toContain('For a plate of each color, make the file again.');
   expect(noticeFor('bambu_a1')).toBeUndefined();
+  expect(noticeFor('ender3', 'ender3')).toBeUndefined();
 });

@@ -157,10 +157,11 @@ function fileActions(order: OrderView, printer: ShopPrinter | undefined, isBusy:
   // The next plate's file has no colors, but the buyer chose several. Plates lose their colors when they are changed
   // in the 3D Workshop, and files of single-colored pieces have none.
   const lacksColors = !next?.colored && (colors.length > 1 || colors.some((one) => one.includes(' + ')));
-  // All colors share a plate if the file was made before the seller picked this printer, which has only one roll.
+  // All colors share a plate if the file was made before the seller picked this printer, which has only one roll. If
+  // all their printers are of this kind, they have added filament changers, and a new file would be the same.
   const isForChanger =
     !next?.color &&
-    shop().printers.length > 1 &&
+    shop().printers.some(({ model }) => !ONE_ROLL.includes(model)) &&
     ONE_ROLL.includes(printer?.model ?? '') &&
     new Set(order.spools.map(String)).size > 1;
   const losesColors = lacksColors || isForChanger || (isSendable && colors.length > 1);
