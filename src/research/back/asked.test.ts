@@ -41,6 +41,7 @@ it.each([
     "We tile the bath at Shirley Morgan's on 5 May. What does thinset cost?",
     "We tile the bath at [name]'s on 5 May. What does thinset cost?",
   ],
+  ['Combien coûte un gâteau pour les mariés Dupont ?', 'Combien coûte un gâteau pour les [name] ?'],
   ['WHAT DOES A GATE COST? FOR MARCUS BELL', 'what does a gate cost? for [name]'],
   ['Is PEX better? Call Robert Black at 9am', 'Is PEX better? Call [name] at 9am'],
   ['Vad kostar en rullator för Anna-Karin Sjöström?', 'Vad kostar en rullator för [name]?'],
