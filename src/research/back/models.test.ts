@@ -90,6 +90,9 @@ describe('text and links', () => {
     expect(privateText('The top song on 7/20/1969, for Ann, born on 7/20/1969')).toBe(
       'The top song on 7/20/1969, for Ann, born on [date]',
     );
+    expect(privateText('Born on 7/20/1969. Er ist am 12.3.1984 geboren')).toBe(
+      'Born on [date]. Er ist am [date] geboren',
+    );
   });
 
   it('converts web text to plain text that cannot imitate the end of the notes', () => {

@@ -35,7 +35,7 @@ export function cutTo(text: string, most: number): string {
  * it is "born on": sellers of birthday gifts ask "What song was number one on 7/20/1969?"
  */
 const BORN =
-  /(?<!(?<!\b(?:born|geb\w*\.?) )\b(?:on|am) )\b(?:(?:19\d\d|20[01]\d)([-./])\d{1,2}\1\d{1,2}|\d{1,2}([-./])\d{1,2}\2(?:19\d\d|20[01]\d))\b/g;
+  /(?<!(?<!\bborn )\bon )\b(?:(?:19\d\d|20[01]\d)([-./])\d{1,2}\1\d{1,2}|\d{1,2}([-./])\d{1,2}\2(?:19\d\d|20[01]\d))\b/gi;
 
 /** Replaces links, email addresses, phone numbers and dates of birth with "[link]", "[email]", "[phone]" or "[date]". */
 export function privateText(value: unknown): string {
