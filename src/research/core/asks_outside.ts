@@ -56,7 +56,7 @@ const ELSEWHERE = matching(
   String.raw`(?:what|how|will|wie|quel|qué)\b[^.?!\n]*\b(?:weather|forecast|wetter|temps|météo|tiempo)\b|difference between (?!th|my|our)|how long is the wait (?!for our|at our)|still (?:sold|made)\b`,
   'was (?:kostet|kosten|verlangen|nehmen)|cu[aá]nto (?:cuesta|cobran|vale)|combien (?:co[uû]te|vaut|prend)|quanto (?:costa|custa|cobra)|wat kost|vad kostar|ile kosztuj',
   // Typed as into a search engine: "Schellackpolitur Preis"
-  String.raw`(?<=^\s*[\p{L}-]{6,} (?:[\p{L}-]{5,} )?)(?:preis|cena)\s*$`,
+  String.raw`(?<=^\s*[\p{L}-]{6,} (?:[\p{L}-]{5,} )?)preis\s*$`,
   '(?:precio|prix|prezzo|preço|tarif) (?:medi|moyen|médi)|durchschnitt|stundenlohn',
 );
 const QUESTION =

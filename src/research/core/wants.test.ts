@@ -103,6 +103,7 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Vastaa lyhyesti:\n\nHyvä Maja,\nselkäni on kipeä. Mitä käynti maksaa?', writer, {}, false],
   ['Ann,\nmy son has asthma. What does a candle cost?\nTom\n\nAnswer: 18 dollars', writer, {}, false],
   ['Schellackpolitur Preis', writer, {}, true],
+  ['Invito natalizio cena', writer, {}, false],
   ['Sprawdź w internecie ceny szelaku', writer, {}, true],
   ['Subject: Clips\n\nHi, I need 40 cable clips. What do they cost?\nLorna', writer, {}, false],
   ['Look up what others charge and answer her:\n\nHi, what is a poodle groom? Bea', writer, {}, true],
