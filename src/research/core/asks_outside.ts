@@ -61,9 +61,12 @@ const ELSEWHERE = matching(
 );
 const QUESTION =
   /\?|^\s*(?:(?:i )?need to know|check the weather|what|when|which|who|where|how|is|are|do|does|did|can|find|compare|was (?:ist|sind|gilt|hilft)|darf|kann|muss|braucht?e?|wann|wer|wie(?:viel)?|wo|welche[mnrs]?|qu[eé]|cu[aá]nto|cu[aá]l|cu[aá]ndo|d[oó]nde|combien|quand|quel(?:le)?s?|quanto|quando|quale?|dove|hoeveel|welke?)(?!\p{L})/iu;
-/** Words of a question about this shop, this text, or what somebody does. */
+/**
+ * Words of a question about this shop, this text, or what somebody does. "Han" and "mitt" are Swedish for "he" and "my",
+ * but not in the Spanish "han subido" and the English "oven mitt".
+ */
 const HERE =
-  /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year|month|weekend)\b)|ese|ose)|he|she|him|hers?|his|they|them|did|to(?:day|morrow)|heute|morgen|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|invoices?|orders?|customers?|\d+%|paid|bezahlt|rechnungen|kund\w+|facturas|factures|client[ae]s?|fatture|ich|mir|wir|uns|unser\w*|mein\w*|mis?|nuestr\w*|je|mon|mes|nos|nous|notre|mi[ao]|noi|meus?|minhas?|noss[oa]s?|temos|vendemos|gast[aá]mos|faturas?|jag|mig|mina|hon|honom|henne|hennes|nam|nasz\p{L}*|(?:mån|tis|ons|tors|fre|lör|sön)dag|betalat)(?!\p{L})/iu;
+  /(?<!\p{L})(?:we|us|our|i|me|my|mine|th(?:is(?! (?:spring|summer|fall|autumn|winter|season|year|month|weekend)\b)|ese|ose)|he|she|him|hers?|his|they|them|did|to(?:day|morrow)|heute|morgen|due|next week|(?:mon|tues|wednes|thurs|fri|satur|sun)days?|invoices?|orders?|customers?|\d+%|paid|bezahlt|rechnungen|kund\w+|facturas|factures|client[ae]s?|fatture|ich|mir|wir|uns|unser\w*|mein\w*|mis?|nuestr\w*|je|mon|mes|nos|nous|notre|mi[ao]|noi|meus?|minhas?|noss[oa]s?|temos|vendemos|gast[aá]mos|faturas?|jag|mig|(?<=(?:för|kostar|på|till|är) )mitt|mina|han(?! \p{L}+o(?!\p{L}))|hon|honom|henne|hennes|nam|nasz\p{L}*|(?:mån|tis|ons|tors|fre|lör|sön)dag|betalat)(?!\p{L})/iu;
 /** Questions about the state of the owner's work: "Is the sign ready?", "Has Bob signed?" */
 const STATE =
   /^\s*has\b|\b(?:is|are) \p{L}+ coming\b|\b(?:is|are|has|have|was|were) (?:the|[\p{L}’']+['’]s) [^.?!\n]*\b(?:back|done|finished|going|gone|here|in|made|on|out|packed|paid|ready|right|sent|shipped|there)\b/iu;

@@ -62,6 +62,8 @@ it.each<[string, TeamEntry, Partial<AgentJob>, boolean]>([
   ['Write a list of the permits that a deck needs in Boise', writer, {}, true],
   ['What oven mitt material is safest?', writer, {}, true],
   ['¿Cuánto han subido los precios de la cera?', writer, {}, true],
+  ['Vad har han beställt?', writer, {}, false],
+  ['När är mitt möte med Emil?', writer, {}, false],
   ['Which hair colors are in this fall?', writer, {}, true],
   ['How do I get rid of ants in a kitchen?', writer, {}, true],
   ['How do I tell a customer that her cake fell?', writer, {}, false],
