@@ -138,6 +138,13 @@ it.each(['Research: new trends! Which ones sell in Porto?', 'Compare prices for 
   (task) => expect(questionsOf(job(task))).toEqual([task]),
 );
 
+it.each([
+  'What do others charge?\n\nAnn,\nmy son has asthma. What does a candle cost?\nTom',
+  'Ann,\nmy son has asthma. What does a candle cost?\nTom\n\nWhat do others charge?',
+])('sends only the wish of the letter in "%s"', (task) =>
+  expect(questionsOf(job(task))).toEqual(['"What does a candle cost?". What do others charge?']),
+);
+
 it('puts a pasted text before the request, and describes the business', () => {
   const pasted =
     'Find what is known about the company below.\n\nPaste what they wrote below:\nHarlan Roofing in Boise.\nSee https://www.harlan-roofs.com/a?b=1';

@@ -33,6 +33,9 @@ const TELLS = /[^.?!\n]{12}[.?!] +\S/;
  */
 const OPENS = /^\P{L}*[\p{L}.’-]+(?: [\p{L}.’-]+){0,3} ?(?:!\s|,\s*\n)/u;
 const looksLikeLetter = (text: string): boolean => OPENS.test(text) && TELLS.test(text);
+/** Whether a text is a letter that begins with "Ann,". Owners' own requests rarely look like this. */
+const isToSomebody = (text: string): boolean =>
+  looksLikeLetter(text) && OPENS.exec(text)![0].trimEnd().endsWith(',');
 /** Finds the sentences of a letter that say what its writer wants. The rest is private and isn't sent. */
 const WISH =
   /\?|['’]d like|(?<!\p{L})(?:need|want|look(?:ing)? for|would like|interested in|(?:quote|price|estimate) (?:for|on)|please quote|brauch|möcht|suche|angebot|cherch|voudr|devis|busc|necesit|quier|presupuesto|cerc|vorre|preventivo|precis[ao]|gostaria|gostava|quero|queria|orçamento)/iu;
@@ -61,11 +64,14 @@ function separate(task: string): [ask: string, about: string] {
   const [, above = '', last = text] = /^([^]+\n)\s*(.+)$/.exec(text) ?? /^(.+:\s)\s*(.+)$/.exec(text) ?? [];
   const isAnswer = first.endsWith('\n') && TO_ANSWER.test(first);
   const isList = below.split('\n').every((line) => line.trim().endsWith('?'));
-  const isLetter = first.endsWith(':\n') && looksLikeLetter(below) && !asksOutside(first);
+  const isLetter =
+    isToSomebody(below) || (first.endsWith(':\n') && looksLikeLetter(below) && !asksOutside(first));
   if (REWORK.test(first) || GREETS.test(below) || (isAnswer && !isList) || isLetter)
     return [first.trim(), wishesIn(below)];
   const isAsked = TO_ANSWER.test(last) || (last.endsWith('?') && TELLS.test(above));
-  const isAnswered = above.endsWith('\n\n') && looksLikeLetter(above) && TO_ANSWER.test(last);
+  const isAnswered =
+    above.endsWith('\n\n') &&
+    (isToSomebody(above) ? isAsked : looksLikeLetter(above) && TO_ANSWER.test(last));
   if (REWORK.test(last) || (GREETS.test(above) && isAsked) || isAnswered) return [last, wishesIn(above)];
   // A text that begins with "Subject: Clips" is an email that somebody else wrote.
   return GREETS.exec(text)?.[0].endsWith(':') ? ['', wishesIn(text)] : [task, ''];
